@@ -1,0 +1,36 @@
+import type { UiPreferences } from '#shared/preferences/ui-preferences'
+import type { Stop } from '#shared/scope'
+
+/** One audio device as the browser lists it. */
+export type OutputRecord = Pick<MediaDeviceInfo, 'deviceId' | 'groupId' | 'kind' | 'label'>
+
+/** The audio constructors and devices, handed in so that a test brings its own. */
+export interface AudioHost {
+  newContext(options: { latencyHint: 'playback' }): AudioContext
+  newMedia(src?: string): HTMLAudioElement
+  /** Absent where the browser names no outputs: then there is no list and no fallback. */
+  outputs?(): Promise<OutputRecord[]>
+  onOutputsChanged(changed: () => void): Stop
+}
+
+/** Clocks, timers, storage and the state of the window, handed in so that a test turns them by hand. */
+export interface PageEnv {
+  /** Milliseconds since the page began. */
+  now(): number
+  /** Milliseconds since the epoch. */
+  wallClock(): number
+  timer(ms: number, run: () => void): Stop
+  frame(run: () => void): Stop
+  idle(run: () => void, limitMs: number): Stop
+  /** Both may throw. */
+  storage: { get(key: string): string | null; set(key: string, value: string): void }
+  visible(): boolean
+  onVisible(changed: () => void): Stop
+  focused(): boolean
+  onFocus(changed: () => void): Stop
+  preferences: {
+    get(): UiPreferences
+    set(patch: Partial<UiPreferences>): void
+    onChange(changed: () => void): Stop
+  }
+}
