@@ -1,0 +1,70 @@
+import type { Stop } from '#shared/scope'
+import type { Track } from '#shared/show/records'
+import type { PageEnv } from '../../env'
+import type { MarkerPlayback } from '../marker-watcher'
+import type { TrackChannelRouter } from './channel-router'
+
+export type OutputBus = 'main' | 'monitor'
+
+/** "rewind" returns to the in point when the stop completes, "pause" keeps the position. */
+export type StopMode = 'rewind' | 'pause'
+
+export interface StopRequest {
+  mode: StopMode
+  /** Output-context time at which the fade ends. */
+  deadline: number
+  /** Completes the stop; may be called early, when the out point comes first. */
+  finish(): void
+}
+
+export interface SeekTransition {
+  phase: 'fading-out' | 'seeking'
+  /** Ends the transition without any further action. */
+  cancel(): void
+}
+
+/**
+ * One card's decoder and its way to a bus. Positions are media seconds, lengths of ramps real seconds.
+ * A deck never changes its file: another file gets another deck.
+ */
+export interface Deck {
+  readonly audio: HTMLAudioElement
+  readonly source: AudioNode
+  /** The only gain of the card: created at 0, driven by the functions in gain.ts and seek.ts. */
+  readonly envelope: GainNode
+  readonly timer: PageEnv['timer']
+  channelRouter?: TrackChannelRouter
+  outputBus: OutputBus
+  readonly sourceUrl: string
+  /** The latest version of the card whose file this deck plays. */
+  assetTrack: Track
+  loudnessEnabled: boolean
+  rampTimer: Stop | null
+  /** Raised by every cancellation of the envelope: a completion with an older token does nothing. */
+  rampToken: number
+  isFadingOut: boolean
+  /** Raised by every start, stop, failure, bus move and disposal; whoever waits compares it afterwards. */
+  generation: number
+  /** A start is under way. */
+  pending: boolean
+  /** The engine's play sequence number of the latest "playing" event. */
+  order: number
+  /** The operator wants this card sounding; stays true through buffering, seeks and loops. */
+  playRequested: boolean
+  disposed: boolean
+  /** The element stalled for data while the card should sound. */
+  waiting: boolean
+  diagnosticCleanup?: Stop
+  /** Re-arms the cue-end timer; call it after a start, a jump or a change of settings. */
+  armCueEnd(): void
+  /** The settings key that was last applied. */
+  appliedSettings: string
+  markerPlayback?: MarkerPlayback
+  endTimer: Stop | null
+  stopRequest?: StopRequest
+  seekTransition?: SeekTransition
+  /** The position at which the running fade-in reaches full gain; 0 when none. */
+  fadeInUntil: number
+  /** The generation whose playback was last confirmed in the card's history. */
+  playedGeneration?: number
+}
