@@ -1,0 +1,39 @@
+export const MAX_LYRIC_LINES = 2000
+/** Characters of all line texts of one document. */
+export const MAX_LYRIC_TEXT = 65536
+/** Words of one line. */
+export const MAX_LYRIC_WORDS = 512
+export const MAX_OFFSET_MS = 120000
+
+/** One timed word of a line; its inner and edge blanks belong to it. */
+export interface LyricWord {
+  /** Seconds. */
+  readonly time: number
+  readonly text: string
+}
+
+/** One timed line; an empty text is a pause. */
+export interface LyricLine {
+  /** Seconds, later than the line before. */
+  readonly time: number
+  readonly text: string
+  /** Present only when the word texts joined give the line. */
+  readonly words?: readonly LyricWord[] | undefined
+}
+
+/** The timed lyrics of one song. */
+export interface LyricsDocument {
+  readonly version: 1
+  readonly id: string
+  /** Name of the lyrics file, without a folder. */
+  readonly fileName: string
+  /** Shows the lyrics later (above 0) or earlier. */
+  readonly offsetMs: number
+  readonly lines: readonly LyricLine[]
+  readonly title?: string | undefined
+  readonly artist?: string | undefined
+  /** How the document came to its card. */
+  readonly match?: 'auto' | 'manual' | undefined
+}
+
+export type TrackLyrics = LyricsDocument
