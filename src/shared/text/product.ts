@@ -1,0 +1,10 @@
+import { version } from '../../../package.json'
+
+/** The names of the product. Texts that contain one take it as a value, so that they stand here only. */
+export const HOUSE_NAME = '霁川乐屿'
+export const PROGRAM_NAME = 'Ombrixlive'
+export const EDITION = 'PRO'
+export const PRODUCT_NAME = `${HOUSE_NAME} ${PROGRAM_NAME}`
+export const WINDOW_TITLE = `${PRODUCT_NAME} ${EDITION}`
+export const PRODUCT_DESCRIPTION = '为演出现场打造的快速、可靠、零误触专业音乐播放软件。'
+export const VERSION: string = version
