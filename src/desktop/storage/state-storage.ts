@@ -1,0 +1,171 @@
+import { resolve } from 'node:path'
+import { type Files, isMissing, nodeFiles, type Patiently, patientlyOn } from './files'
+import { replaceFile } from './replace-file'
+import { removeLeftOvers } from './temporaries'
+
+export type Log = (message: string, error?: unknown) => void
+
+/** A copy that exists but is of no use: it can't be read, or its content is refused. */
+export interface UnusableCopy {
+  path: string
+  reason: 'unreadable' | 'refused'
+  cause: unknown
+}
+
+export type StoredJson<T> =
+  | { state: 'missing' }
+  | { state: 'valid'; value: T; from: 'file' | 'backup' }
+  | { state: 'unusable'; copies: UnusableCopy[] }
+
+export interface StateStorageOptions {
+  platform: string
+  log: Log
+  files?: Files
+  wait?: (ms: number) => Promise<unknown>
+}
+
+export const backupOf = (file: string): string => `${file}.backup`
+
+/** What this run knows of the version that a file holds now. A write begins a new record. */
+interface Version {
+  known: boolean
+  refused: boolean
+}
+
+/** Reads and replaces the JSON files of the program, each with a backup of its last good version. */
+export class StateStorage {
+  readonly #files: Files
+  readonly #patiently: Patiently
+  readonly #log: Log
+  readonly #versions = new Map<string, Version>()
+  readonly #cleaned = new Map<string, Promise<void>>()
+
+  constructor(options: StateStorageOptions) {
+    this.#files = options.files ?? nodeFiles
+    this.#patiently = patientlyOn(options.platform, options.wait)
+    this.#log = options.log
+  }
+
+  /** Reads the file, then its backup, and tells a missing one from one that can't be used. */
+  async readJson<T>(
+    file: string,
+    accepts: (value: unknown) => value is T,
+    options: { backup?: boolean } = {},
+  ): Promise<StoredJson<T>> {
+    await this.#cleanOnce(file)
+    const version = this.#version(file)
+    const copies: UnusableCopy[] = []
+    for (const path of options.backup === false ? [file] : [file, backupOf(file)]) {
+      const copy = await this.#readCopy(path, accepts)
+      if (path === file) {
+        version.known = true
+        if (copy !== null && 'reason' in copy) version.refused = true
+      }
+      if (copy === null) continue
+      if ('reason' in copy) {
+        copies.push(copy)
+        continue
+      }
+      for (const { path, cause } of copies) this.#log(`文件无法使用，已改用备份：${path}`, cause)
+      return { state: 'valid', value: copy.value, from: path === file ? 'file' : 'backup' }
+    }
+    return copies.length > 0 ? { state: 'unusable', copies } : { state: 'missing' }
+  }
+
+  /** The file's value, or its backup's, or the fallback; never rejects. */
+  async loadJson<T, F>(file: string, fallback: F, accepts: (value: unknown) => value is T): Promise<T | F> {
+    const stored = await this.readJson(file, accepts)
+    if (stored.state === 'valid') return stored.value
+    if (stored.state === 'unusable') {
+      for (const { path, cause } of stored.copies) this.#log(`文件无法使用，已改用默认内容：${path}`, cause)
+    }
+    return fallback
+  }
+
+  async atomicWriteJson(file: string, value: unknown): Promise<void> {
+    const text = JSON.stringify(value)
+    if (text === undefined) throw new TypeError(`No JSON value for ${file}`)
+    await this.atomicWriteSerializedJson(file, text)
+  }
+
+  /** Replaces the file and keeps its last good version as the backup. */
+  async atomicWriteSerializedJson(file: string, text: string): Promise<void> {
+    await this.#cleanOnce(file)
+    await this.#replace(file, text, (await this.#isGood(file)) ? backupOf(file) : undefined)
+    this.#versions.set(resolve(file), { known: true, refused: false })
+  }
+
+  /** Replaces a file that has no backup. */
+  async writeAtomic(file: string, text: string): Promise<void> {
+    await this.#cleanOnce(file)
+    await this.#replace(file, text)
+  }
+
+  /** Makes the backup hold this text, which the caller knows to be good. */
+  async refreshJsonBackup(file: string, text: string): Promise<void> {
+    await this.#cleanOnce(file)
+    await this.#replace(backupOf(file), text)
+  }
+
+  #replace(file: string, text: string, keepAs?: string): Promise<void> {
+    return replaceFile(file, text, {
+      files: this.#files,
+      patiently: this.#patiently,
+      keepAs,
+      onKeepFailed: (error) => this.#log(`文件已保存，但备份未能更新：${file}`, error),
+    })
+  }
+
+  #version(file: string): Version {
+    const key = resolve(file)
+    let version = this.#versions.get(key)
+    if (!version) {
+      version = { known: false, refused: false }
+      this.#versions.set(key, version)
+    }
+    return version
+  }
+
+  /** A damaged file must never push out a good backup. */
+  async #isGood(file: string): Promise<boolean> {
+    const version = this.#version(file)
+    if (!version.known) {
+      const copy = await this.#readCopy(file, (value): value is unknown => value !== undefined)
+      version.known = true
+      version.refused = copy !== null && 'reason' in copy
+    }
+    return !version.refused
+  }
+
+  /** Null stands for a missing file. */
+  async #readCopy<T>(
+    path: string,
+    accepts: (value: unknown) => value is T,
+  ): Promise<{ value: T } | UnusableCopy | null> {
+    let text: string
+    try {
+      text = await this.#patiently(() => this.#files.readFile(path, 'utf8'))
+    } catch (cause) {
+      return isMissing(cause) ? null : { path, reason: 'unreadable', cause }
+    }
+    try {
+      const value: unknown = JSON.parse(text)
+      if (accepts(value)) return { value }
+      return { path, reason: 'refused', cause: new Error('The content does not have the expected form') }
+    } catch (cause) {
+      return { path, reason: 'refused', cause }
+    }
+  }
+
+  #cleanOnce(file: string): Promise<void> {
+    const key = resolve(file)
+    let cleaned = this.#cleaned.get(key)
+    if (!cleaned) {
+      cleaned = removeLeftOvers(this.#files, file).catch((error) => {
+        if (!isMissing(error)) this.#log(`清理未完成的写入失败：${file}`, error)
+      })
+      this.#cleaned.set(key, cleaned)
+    }
+    return cleaned
+  }
+}
