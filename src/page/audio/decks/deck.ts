@@ -1,7 +1,7 @@
 import type { Stop } from '#shared/scope'
 import type { Track } from '#shared/show/records'
 import type { PageEnv } from '../../env'
-import type { MarkerPlayback } from '../marker-watcher'
+import type { MarkerLinkPlayback } from '../marker-watcher'
 import type { TrackChannelRouter } from './channel-router'
 
 export type OutputBus = 'main' | 'monitor'
@@ -59,7 +59,7 @@ export interface Deck {
   armCueEnd(): void
   /** The settings key that was last applied. */
   appliedSettings: string
-  markerPlayback?: MarkerPlayback
+  markerPlayback?: MarkerLinkPlayback
   endTimer: Stop | null
   stopRequest?: StopRequest
   seekTransition?: SeekTransition

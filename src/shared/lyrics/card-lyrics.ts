@@ -1,0 +1,3 @@
+import type { Project } from '../show/records'
+
+export declare function normalizeProjectLyrics(project: Project): Project

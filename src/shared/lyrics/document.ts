@@ -1,0 +1,3 @@
+import type { LyricsDocument } from './records'
+
+export declare function normalizeLyrics(value: unknown): LyricsDocument | undefined
