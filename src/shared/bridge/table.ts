@@ -1,0 +1,100 @@
+import type { AssetAnswer } from '#shared/media/records'
+import type { AssetRequest, Event, Local, Machine, Member, Message, Request, Signature, Value } from './kinds'
+import { isWindows } from './kinds'
+import { ombrixDesktop } from './ombrix-desktop'
+import * as pro from './ombrix-pro'
+import { relays } from './relays'
+
+/** Everything that the page can ask of the desktop half or hear from it, by object and member. */
+export const BRIDGE = { ombrixDesktop, ...pro }
+
+/** Objects that exist on some systems only. */
+export const OBJECT_ON: { readonly [K in keyof BridgeTable]?: (machine: Machine) => boolean } = {
+  ombrixLanFirewall: isWindows,
+  ombrixProMtc: ({ platform, arch }) => platform === 'darwin' || (platform === 'win32' && arch === 'x64'),
+}
+
+export type BridgeTable = typeof BRIDGE
+type Relays = typeof relays
+/** The table as the two ends walk it, and as its types read it: members and relays side by side. */
+export const OPERATIONS = { ...BRIDGE, relays }
+type Operations = BridgeTable & { relays: Relays }
+
+type Answer<F extends Signature> = Promise<Awaited<ReturnType<F>>>
+
+/** What the page sees of one member. */
+type Client<M> =
+  M extends AssetRequest<infer F>
+    ? (...args: Parameters<F>) => Promise<Awaited<ReturnType<F>> | Extract<AssetAnswer<never>, { ok: false }>>
+    : M extends Request<infer F>
+      ? (...args: Parameters<F>) => Answer<F>
+      : M extends Event<infer F, infer _Sent>
+        ? (handler: F) => () => void
+        : M extends Message<infer F>
+          ? (...args: Parameters<F>) => void
+          : M extends Local<infer F>
+            ? F
+            : M extends Value<infer V>
+              ? V
+              : never
+
+type SomeSystems<O> = { [K in keyof O]: O[K] extends { on: unknown } ? K : never }[keyof O]
+
+type ClientObject<O> = { readonly [K in Exclude<keyof O, SomeSystems<O>>]: Client<O[K]> } & {
+  readonly [K in SomeSystems<O>]?: Client<O[K]>
+}
+
+type SomeSystemsObject = 'ombrixLanFirewall' | 'ombrixProMtc'
+
+/** The objects on the page's global scope. In an ordinary browser there are none of them. */
+export type DesktopBridge = {
+  readonly [K in Exclude<keyof BridgeTable, SomeSystemsObject>]: ClientObject<BridgeTable[K]>
+} & {
+  readonly [K in SomeSystemsObject]?: ClientObject<BridgeTable[K]>
+}
+
+/** "ombrixDesktop.saveState": the one name of an operation in code, tables and refusals. */
+type Names<Kind extends Member['kind']> = {
+  [O in keyof Operations & string]: {
+    [M in keyof Operations[O] & string]: Operations[O][M] extends { kind: Kind } ? `${O}.${M}` : never
+  }[keyof Operations[O] & string]
+}[keyof Operations & string]
+
+type Named<Name extends string> = Name extends `${infer O}.${infer M}`
+  ? O extends keyof Operations
+    ? M extends keyof Operations[O]
+      ? Operations[O][M]
+      : never
+    : never
+  : never
+
+export type RequestName = Names<'request' | 'asset'>
+export type EventName = Names<'event'>
+export type MessageName = Names<'message'>
+
+type HandlerAnswer<M> =
+  M extends AssetRequest<infer F>
+    ? AssetAnswer<Awaited<ReturnType<F>>>
+    : M extends Request<infer F>
+      ? Awaited<ReturnType<F>>
+      : never
+type HandlerArgs<M> = M extends { signature?: infer F }
+  ? F extends Signature
+    ? Parameters<F>
+    : never
+  : never
+
+/** How the desktop half serves a request; `Sender` says which page asked. */
+export type RequestHandler<Name extends RequestName, Sender> = (
+  sender: Sender,
+  ...args: HandlerArgs<Named<Name>>
+) => HandlerAnswer<Named<Name>> | Promise<HandlerAnswer<Named<Name>>>
+
+export type MessageHandler<Name extends MessageName, Sender> = (
+  sender: Sender,
+  ...args: HandlerArgs<Named<Name>>
+) => void
+
+/** What the desktop half sends with an event; nothing where the handler takes nothing. */
+export type EventValue<Name extends EventName> =
+  Named<Name> extends Event<infer _F, infer Sent> ? Sent : never
