@@ -1,0 +1,64 @@
+import { attempt } from '../graph'
+import type { Deck } from './deck'
+import { silenceDeck } from './gain'
+
+const MEDIA_HANDLERS = [
+  'ontimeupdate',
+  'onplaying',
+  'onpause',
+  'onended',
+  'onerror',
+  'onstalled',
+  'oncanplay',
+  'onwaiting',
+  'onseeked',
+  'onseeking',
+] as const
+
+/** Releases decoder, download and stages of a deck for good; the caller takes it out of the deck map. */
+export function disposeDeck(deck: Deck): void {
+  attempt(() => deck.markerPlayback?.dispose())
+  deck.markerPlayback = undefined
+  attempt(() => deck.diagnosticCleanup?.())
+  deck.diagnosticCleanup = undefined
+  deck.generation += 1
+  deck.pending = false
+  deck.playRequested = false
+  deck.stopRequest = undefined
+  deck.disposed = true
+  deck.endTimer?.()
+  deck.endTimer = null
+
+  const { audio } = deck
+  for (const handler of MEDIA_HANDLERS) audio[handler] = null
+  attempt(() => silenceDeck(deck))
+  attempt(() => audio.pause())
+  attempt(() => audio.removeAttribute('src'))
+  // Without a source, loading again makes the element drop its decoder and its download.
+  attempt(() => audio.load())
+  attempt(() => deck.source.disconnect())
+  deck.channelRouter?.dispose()
+  deck.channelRouter = undefined
+  attempt(() => deck.envelope.disconnect())
+}
+
+/** Keeps the most recently used idle decks for quick restarts, and disposes of the others. */
+export function trimIdleDecks(
+  decks: Map<string, Deck>,
+  positions: Map<string, number>,
+  keepId: string | null,
+  limit = 2,
+): void {
+  const idle = [...decks].filter(
+    ([, deck]) => deck.audio.paused && !deck.pending && !deck.playRequested && !deck.isFadingOut,
+  )
+  let excess = idle.length - limit
+  for (const [id, deck] of idle) {
+    if (excess <= 0) return
+    if (id === keepId) continue
+    positions.set(id, deck.audio.currentTime || 0)
+    decks.delete(id)
+    disposeDeck(deck)
+    excess -= 1
+  }
+}

@@ -1,0 +1,300 @@
+import { safePlaybackRate } from '#shared/audio/playback-rate'
+import { cueEnd, cueStart } from '#shared/show/cards'
+import type { Track } from '#shared/show/records'
+import { holdParam, scheduleFadeDown, setParam, whenAudioTimePassed } from '../params'
+import type { Deck, StopMode, StopRequest } from './deck'
+
+/** Ramp to silence before an out point inside the file, when the card has no fade-out. */
+export const OUT_SILENCE_SECONDS = 0.005
+/** Shortest glide of a re-planned envelope to its new level. */
+const SETTLE_SECONDS = 0.03
+/** A ramp of at most this length is a switch. */
+const INSTANT_SECONDS = 0.01
+/** A second stop shortens a running fade only by more than this. */
+const SHORTENING_MARGIN = 0.001
+/** Loudness gain never lifts the measured true peak above this level. */
+const TRUE_PEAK_CEILING_DB = -1.6
+
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+const seconds = (value: number) => (Number.isFinite(value) ? Math.max(0, value) : 0)
+
+/** An out point far enough before the file's end that the sound has to be cut there. */
+export function hasCustomOutPoint(track: Track): boolean {
+  return cueEnd(track) < track.duration - 0.01
+}
+
+/**
+ * The card as this deck sounds. When the card names another file by now, the values that belong to the
+ * file (length, pitch, loudness) still come from the one that plays; every other edit counts at once.
+ */
+export function trackForDeck(deck: Deck, track: Track): Track {
+  if (track.src === deck.sourceUrl) {
+    deck.assetTrack = track
+    return track
+  }
+  const heard = deck.assetTrack
+  return {
+    ...track,
+    src: heard.src,
+    mediaId: heard.mediaId,
+    duration: heard.duration,
+    pitchSemitones: heard.pitchSemitones,
+    loudnessGainDb: heard.loudnessGainDb,
+    loudnessTruePeakDb: heard.loudnessTruePeakDb,
+    loudnessMeasurementMediaId: heard.loudnessMeasurementMediaId,
+    loudnessAnalysisStatus: heard.loudnessAnalysisStatus,
+  } as Track
+}
+
+/** The card's linear gain: its volume, and its loudness gain when that was measured on this very file. */
+export function trackGain(track: Track, loudnessEnabled = true): number {
+  const ratio = Number(track.volumeRatio ?? 100)
+  const mix = Number.isFinite(ratio) ? clamp(ratio, 0, 100) / 100 : 1
+  const { loudnessGainDb: gain, loudnessTruePeakDb: peak } = track
+  const measured =
+    loudnessEnabled &&
+    track.loudnessAnalysisStatus === 'measured' &&
+    !!track.mediaId &&
+    track.loudnessMeasurementMediaId === track.mediaId
+  if (!measured || !Number.isFinite(gain) || !Number.isFinite(peak)) return mix
+  const db = Math.max(-120, Math.min(60, TRUE_PEAK_CEILING_DB - peak!, gain!))
+  return mix * 10 ** (db / 20)
+}
+
+/** Whether the decoder may loop by itself, without a gap: the whole file, and no fades to replay. */
+export function shouldUseNativeLoop(track: Track): boolean {
+  return (
+    track.loop &&
+    track.duration > 0 &&
+    !(track.fadeIn > 0) &&
+    !(track.fadeOut > 0) &&
+    cueStart(track) <= 0.01 &&
+    cueEnd(track) >= track.duration - 0.05
+  )
+}
+
+/** What a deck has to follow: while the text stays the same, nothing needs to be applied again. */
+export function playbackSettingsKey(track: Track, loudnessEnabled = true): string {
+  return [
+    track.loop,
+    track.fadeIn,
+    track.fadeOut,
+    cueStart(track),
+    cueEnd(track),
+    trackGain(track, loudnessEnabled),
+    safePlaybackRate(track.playbackRate),
+    track.preservePitch !== false,
+  ].join(':')
+}
+
+export function cancelRamp(deck: Deck): void {
+  deck.seekTransition?.cancel()
+  deck.rampToken += 1
+  deck.rampTimer?.()
+  deck.rampTimer = null
+  holdParam(deck.envelope.gain, deck.envelope.context.currentTime)
+}
+
+export function silenceDeck(deck: Deck): void {
+  cancelRamp(deck)
+  setParam(deck.envelope.gain, 0, deck.envelope.context.currentTime)
+}
+
+/** Ramps the envelope; `onDone` is called once, when the audio clock has reached the end of the ramp. */
+export function rampVolume(deck: Deck, target: number, length: number, onDone?: () => void): void {
+  cancelRamp(deck)
+  const token = deck.rampToken
+  const { gain, context } = deck.envelope
+  const level = Number.isFinite(target) ? clamp(target, 0, 1) : 0
+  const duration = seconds(length)
+  const now = context.currentTime
+  if (duration <= INSTANT_SECONDS) {
+    setParam(gain, level, now)
+    onDone?.()
+    return
+  }
+  const from = gain.value
+  if (level < from) {
+    scheduleFadeDown(gain, from, level, now, duration)
+  } else {
+    gain.setValueAtTime(from, now)
+    gain.linearRampToValueAtTime(level, now + duration)
+  }
+  if (!onDone) return
+  deck.rampTimer = whenAudioTimePassed(
+    context,
+    deck.timer,
+    now + duration,
+    { pollMs: 4, standing: 'run' },
+    () => {
+      if (deck.rampToken !== token) return
+      deck.rampTimer = null
+      onDone()
+    },
+  )
+}
+
+/**
+ * Stops a deck with a fade that never runs past the out point. Stops pressed during the fade join it:
+ * `onStopped` is called once, with the mode that held at the end.
+ */
+export function stopDeckWithFade(
+  deck: Deck,
+  track: Track | undefined,
+  fadeSeconds: number,
+  mode: StopMode,
+  onStopped: (mode: StopMode) => void,
+  shortenExisting = false,
+): void {
+  if (deck.disposed) return
+  if (mode === 'rewind') deck.markerPlayback?.cancel()
+  else deck.markerPlayback?.pause()
+
+  const { audio } = deck
+  const now = deck.envelope.context.currentTime
+  const remaining = track ? Math.max(0, cueEnd(track) - audio.currentTime) : 0
+  const silent = deck.pending || audio.paused || audio.ended
+  const fade = silent ? 0 : Math.min(seconds(fadeSeconds), remaining / safePlaybackRate(audio.playbackRate))
+  const deadline = now + fade
+
+  const running = deck.stopRequest
+  if (running && fadeSeconds > 0) {
+    if (mode === 'rewind') running.mode = 'rewind'
+    if (shortenExisting && deadline < running.deadline - SHORTENING_MARGIN) {
+      running.deadline = deadline
+      deck.isFadingOut = fade > INSTANT_SECONDS
+      rampVolume(deck, 0, fade, running.finish)
+    }
+    return
+  }
+
+  deck.generation += 1
+  const generation = deck.generation
+  deck.pending = false
+  deck.waiting = false
+  const request: StopRequest = {
+    mode,
+    deadline,
+    finish: () => {
+      if (deck.disposed || deck.generation !== generation || deck.stopRequest !== request) return
+      deck.stopRequest = undefined
+      deck.playRequested = false
+      deck.isFadingOut = false
+      silenceDeck(deck)
+      audio.pause()
+      if (request.mode === 'rewind') audio.currentTime = track ? cueStart(track) : 0
+      onStopped(request.mode)
+    },
+  }
+  deck.stopRequest = request
+  deck.markerPlayback?.refresh()
+  deck.isFadingOut = fade > INSTANT_SECONDS
+  // The decoder must not wrap to the beginning during the fade.
+  audio.loop = false
+  rampVolume(deck, 0, fade, request.finish)
+}
+
+/** Schedules how the sound ends: the fade-out, or a short ramp where the out point cuts the file. */
+export function scheduleTail(
+  param: AudioParam,
+  now: number,
+  remaining: number,
+  fadeOut: number,
+  gain: number,
+  track: Track,
+): void {
+  if (fadeOut > 0) {
+    scheduleFadeDown(param, gain, 0, now + remaining - fadeOut, fadeOut)
+  } else if (hasCustomOutPoint(track) && !shouldUseNativeLoop(track) && remaining > OUT_SILENCE_SECONDS) {
+    param.setValueAtTime(gain, now + remaining - OUT_SILENCE_SECONDS)
+    param.linearRampToValueAtTime(0, now + remaining)
+  }
+}
+
+/** What is left of the card, in real seconds. */
+function cueLeft(deck: Deck, track: Track) {
+  const rate = safePlaybackRate(deck.audio.playbackRate)
+  const position = deck.audio.currentTime
+  const remaining = Math.max(0, cueEnd(track) - position) / rate
+  const fadeOut = Math.min(seconds(track.fadeOut) / rate, remaining)
+  return { rate, position, remaining, fadeOut, gain: trackGain(track, deck.loudnessEnabled) }
+}
+
+/** Plans the whole envelope from the current position to the out point. */
+export function scheduleCueEnvelope(deck: Deck, track: Track, includeFadeIn: boolean): void {
+  cancelRamp(deck)
+  const { gain: param, context } = deck.envelope
+  const now = context.currentTime
+  const { rate, position, remaining, fadeOut, gain } = cueLeft(deck, track)
+  const fadeIn = includeFadeIn ? Math.min(seconds(track.fadeIn) / rate, remaining - fadeOut) : 0
+  deck.fadeInUntil = fadeIn > 0 ? position + fadeIn * rate : 0
+  setParam(param, fadeIn > 0 ? 0 : gain, now)
+  if (fadeIn > 0) param.linearRampToValueAtTime(gain, now + fadeIn)
+  scheduleTail(param, now, remaining, fadeOut, gain, track)
+}
+
+/** Plans the envelope of a sounding deck again, from the level it has and without a new fade-in. */
+export function continueCueEnvelope(deck: Deck, track: Track): void {
+  cancelRamp(deck)
+  const { gain: param, context } = deck.envelope
+  const now = context.currentTime
+  const { rate, position, remaining, fadeOut, gain } = cueLeft(deck, track)
+  const from = param.value
+  const body = remaining - fadeOut
+  if (fadeOut > 0 && body <= 0.0005) {
+    scheduleFadeDown(param, from, 0, now, remaining)
+    return
+  }
+  const fadeInLeft = Math.max(0, deck.fadeInUntil - position) / rate
+  param.setValueAtTime(from, now)
+  param.linearRampToValueAtTime(gain, now + Math.min(body, Math.max(SETTLE_SECONDS, fadeInLeft)))
+  scheduleTail(param, now, remaining, fadeOut, gain, track)
+}
+
+/** True when the deck's loudness gate changed; a deck that was up to date stays up to date. */
+export function setDeckLoudnessEnabled(deck: Deck, track: Track, enabled: boolean): boolean {
+  if (deck.disposed || deck.loudnessEnabled === enabled) return false
+  const heard = trackForDeck(deck, track)
+  const upToDate = deck.appliedSettings === playbackSettingsKey(heard, deck.loudnessEnabled)
+  deck.loudnessEnabled = enabled
+  if (upToDate) deck.appliedSettings = playbackSettingsKey(heard, enabled)
+  const sounds = !deck.audio.paused && !deck.pending && !deck.isFadingOut && !deck.stopRequest
+  if (sounds && !deck.seekTransition) continueCueEnvelope(deck, heard)
+  return true
+}
+
+/** The decoder's own settings: speed, pitch and whether it loops by itself. */
+export function applyDecoderSettings(audio: HTMLAudioElement, track: Track, stopping = false): void {
+  audio.playbackRate = safePlaybackRate(track.playbackRate)
+  audio.preservesPitch = track.preservePitch !== false
+  audio.loop = !stopping && shouldUseNativeLoop(track)
+}
+
+/** Makes a deck follow its card after an edit; nothing happens while it is up to date. */
+export function applyDeckSettings(deck: Deck, track: Track): void {
+  const heard = trackForDeck(deck, track)
+  const key = playbackSettingsKey(heard, deck.loudnessEnabled)
+  if (deck.disposed || deck.appliedSettings === key) return
+  deck.appliedSettings = key
+  applyDecoderSettings(deck.audio, heard, !!deck.stopRequest)
+  if (deck.audio.paused) {
+    if (!deck.pending) silenceDeck(deck)
+  } else if (!deck.isFadingOut && !deck.pending && !deck.seekTransition) {
+    continueCueEnvelope(deck, heard)
+  }
+  deck.armCueEnd()
+}
+
+/** True once per start, when the deck really sounds. */
+export function confirmPlaybackHistory(deck: Deck): boolean {
+  const sounds =
+    !deck.disposed &&
+    !deck.pending &&
+    !deck.stopRequest &&
+    deck.playRequested &&
+    !deck.audio.paused &&
+    deck.audio.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA
+  if (!sounds || deck.playedGeneration === deck.generation) return false
+  deck.playedGeneration = deck.generation
+  return true
+}

@@ -1,0 +1,171 @@
+import { safePlaybackRate } from '#shared/audio/playback-rate'
+import { Scope } from '#shared/scope'
+import { cueEnd, cueStart } from '#shared/show/cards'
+import type { Track } from '#shared/show/records'
+import { scheduleFall, setParam, whenAudioTimePassed } from '../params'
+import type { Deck, SeekTransition } from './deck'
+import { cancelRamp, hasCustomOutPoint, OUT_SILENCE_SECONDS, playbackSettingsKey, trackGain } from './gain'
+
+/** Dip to silence before the decoder moves. */
+const FADE_OUT_SECONDS = 0.016
+/** Rise after it has arrived. */
+const FADE_IN_SECONDS = 0.06
+/** Longest wait for the decoder to arrive. */
+const SEEK_TIMEOUT_MS = 5000
+const EASE_SEGMENTS = 8
+/** How far the decoder may stand from where it should be and still count as arrived. */
+const ARRIVAL_WINDOW = 0.5
+
+export interface SeekOptions {
+  /** Whether the caller still owns this seek. */
+  current(): boolean
+  /** The card as heard, read fresh at each use. */
+  track(): Track
+  /** The decoder has been asked to move there. */
+  committed?(position: number): void
+  /** The seek cannot complete. */
+  failed?(): void
+}
+
+/** A ramp without corners at either end. */
+export function easeSeekGain(
+  param: AudioParam,
+  from: number,
+  to: number,
+  start: number,
+  duration: number,
+): void {
+  for (let step = 1; step <= EASE_SEGMENTS; step++) {
+    const u = step / EASE_SEGMENTS
+    param.linearRampToValueAtTime(from + (to - from) * u * u * (3 - 2 * u), start + duration * u)
+  }
+}
+
+/** Moves a sounding deck: dip, move in silence, wait until the decoder really plays there, rise. */
+export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options: SeekOptions): void {
+  if (!Number.isFinite(requestedPosition)) return
+  cancelRamp(deck)
+  const { audio, envelope, generation, sourceUrl } = deck
+  const { gain, context } = envelope
+  const scope = new Scope()
+  const transition: SeekTransition = { phase: 'fading-out', cancel: () => end() }
+  const end = () => {
+    scope.dispose()
+    if (deck.seekTransition === transition) deck.seekTransition = undefined
+  }
+  const owned = () =>
+    deck.seekTransition === transition &&
+    deck.generation === generation &&
+    deck.sourceUrl === sourceUrl &&
+    !deck.disposed &&
+    deck.playRequested &&
+    !deck.stopRequest &&
+    !audio.paused &&
+    !audio.ended &&
+    options.current()
+  const fail = () => {
+    const report = owned()
+    end()
+    if (report) options.failed?.()
+  }
+
+  let target = 0
+  let committedAt = 0
+  const arrived = (): boolean => {
+    if (transition.phase !== 'seeking' || audio.seeking || deck.waiting) return false
+    if (audio.readyState < HTMLMediaElement.HAVE_FUTURE_DATA) return false
+    let advance = audio.currentTime - target
+    const track = options.track()
+    if (audio.loop && advance < -ARRIVAL_WINDOW) advance += cueEnd(track) - cueStart(track)
+    const played = (context.currentTime - committedAt) * safePlaybackRate(audio.playbackRate)
+    return advance >= -ARRIVAL_WINDOW && advance <= Math.max(ARRIVAL_WINDOW, played + 0.1)
+  }
+  const checkArrival = () => {
+    if (!owned()) {
+      end()
+    } else if (arrived()) {
+      end()
+      scheduleSeekArrival(deck, options.track())
+      deck.armCueEnd()
+    }
+  }
+
+  const commit = () => {
+    if (!owned()) {
+      end()
+      return
+    }
+    const track = options.track()
+    target = Math.min(cueEnd(track), Math.max(cueStart(track), requestedPosition))
+    if (audio.loop && target >= cueEnd(track)) target = cueStart(track)
+    transition.phase = 'seeking'
+    committedAt = context.currentTime
+    deck.endTimer?.()
+    deck.endTimer = null
+    setParam(gain, 0, committedAt)
+    for (const event of ['seeked', 'canplay', 'playing']) {
+      audio.addEventListener(event, checkArrival)
+      scope.add(() => audio.removeEventListener(event, checkArrival))
+    }
+    scope.add(
+      deck.timer(SEEK_TIMEOUT_MS, () => {
+        checkArrival()
+        if (deck.seekTransition === transition) fail()
+      }),
+    )
+    try {
+      deck.markerPlayback?.beforeSeek()
+      audio.currentTime = target
+    } catch {
+      fail()
+      return
+    }
+    options.committed?.(target)
+    checkArrival()
+  }
+
+  deck.seekTransition = transition
+  const now = context.currentTime
+  const level = gain.value
+  gain.setValueAtTime(level, now)
+  easeSeekGain(gain, level, 0, now, FADE_OUT_SECONDS)
+  scope.add(
+    whenAudioTimePassed(context, deck.timer, now + FADE_OUT_SECONDS, { pollMs: 2, standing: 'run' }, commit),
+  )
+}
+
+/** Plans the envelope from silence after the decoder has arrived, inside the card's fade-out too. */
+export function scheduleSeekArrival(deck: Deck, track: Track): void {
+  cancelRamp(deck)
+  const { gain: param, context } = deck.envelope
+  const now = context.currentTime
+  const rate = safePlaybackRate(deck.audio.playbackRate)
+  const remaining = Math.max(0, cueEnd(track) - deck.audio.currentTime) / rate
+  const fadeOut = Math.max(0, track.fadeOut || 0) / rate
+  const gain = trackGain(track, deck.loudnessEnabled)
+  deck.fadeInUntil = 0
+  deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
+  setParam(param, 0, now)
+
+  if (deck.audio.loop) {
+    easeSeekGain(param, 0, gain, now, FADE_IN_SECONDS)
+    return
+  }
+  if (remaining === 0) return
+  if (fadeOut > 0 && remaining <= fadeOut) {
+    const rise = Math.min(FADE_IN_SECONDS, remaining / 2)
+    const tail = remaining - rise
+    const level = gain * (tail / fadeOut) ** 2
+    easeSeekGain(param, 0, level, now, rise)
+    scheduleFall(param, level, 0, now + rise, tail)
+    return
+  }
+  const cut = hasCustomOutPoint(track) ? Math.min(OUT_SILENCE_SECONDS, remaining / 2) : 0
+  const tail = fadeOut > 0 ? fadeOut : cut
+  const body = Math.max(0, remaining - tail)
+  easeSeekGain(param, 0, gain, now, body > 0 ? Math.min(FADE_IN_SECONDS, body) : remaining)
+  if (tail > 0) {
+    param.setValueAtTime(gain, now + body)
+    scheduleFall(param, gain, 0, now + body, tail, fadeOut > 0 ? undefined : 1)
+  }
+}

@@ -1,0 +1,95 @@
+import type { Stop } from '#shared/scope'
+import type { PageEnv } from '../env'
+
+const FALL_SEGMENTS = 64
+
+/** Ends all scheduled changes and leaves the value where it stands at this moment. */
+export function holdParam(param: AudioParam, now: number): void {
+  if (typeof param.cancelAndHoldAtTime === 'function') {
+    param.cancelAndHoldAtTime(now)
+    return
+  }
+  const value = param.value
+  param.cancelScheduledValues(now)
+  param.setValueAtTime(value, now)
+}
+
+/** Sets a value at once, whatever was scheduled. */
+export function setParam(param: AudioParam, value: number, now: number): void {
+  param.cancelScheduledValues(now)
+  param.setValueAtTime(value, now)
+}
+
+/** Approaches a value without a step: two thirds of the way after each time constant. */
+export function glideParam(param: AudioParam, target: number, now: number, timeConstant: number): void {
+  holdParam(param, now)
+  param.setTargetAtTime(target, now, timeConstant)
+}
+
+/** A fall along a quadratic curve, steep at first and soft at the end. A rise is set in one step. */
+export function scheduleFadeDown(
+  param: AudioParam,
+  from: number,
+  target: number,
+  start: number,
+  duration: number,
+): void {
+  param.setValueAtTime(from, start)
+  if (!(duration > 0) || !(from > target)) {
+    param.setValueAtTime(target, start + Math.max(0, duration || 0))
+    return
+  }
+  scheduleFall(param, from, target, start, duration, FALL_SEGMENTS)
+}
+
+/** The pieces of the quadratic fall alone, from a level that the parameter already has at its start. */
+export function scheduleFall(
+  param: AudioParam,
+  from: number,
+  target: number,
+  start: number,
+  duration: number,
+  segments = FALL_SEGMENTS,
+): void {
+  for (let step = 1; step <= segments; step++) {
+    const left = 1 - step / segments
+    param.linearRampToValueAtTime(
+      target + (from - target) * left * left,
+      start + (duration * step) / segments,
+    )
+  }
+}
+
+/**
+ * Runs the work once the audio clock has passed a moment: a timer wakes, the clock decides. While the
+ * clock stands still, "run" lets the work go on at the timer, "wait" holds it until the context runs again.
+ */
+export function whenAudioTimePassed(
+  context: BaseAudioContext,
+  timer: PageEnv['timer'],
+  deadline: number,
+  { pollMs, standing }: { pollMs: number; standing: 'run' | 'wait' },
+  run: () => void,
+): Stop {
+  let stop: Stop = () => {}
+  const check = (timerFired: boolean) => {
+    const left = deadline - context.currentTime
+    const stands = context.state !== 'running' && context.state !== 'closed'
+    if (left <= 0 || context.state === 'closed' || (stands && standing === 'run' && timerFired)) {
+      stop = () => {}
+      run()
+    } else if (stands && standing === 'wait') {
+      const resumed = () => {
+        if (context.state !== 'running' && context.state !== 'closed') return
+        stop()
+        check(false)
+      }
+      context.addEventListener('statechange', resumed)
+      stop = () => context.removeEventListener('statechange', resumed)
+    } else {
+      stop = timer(Math.max(pollMs, Math.ceil(left * 1000)), () => check(true))
+    }
+  }
+  check(false)
+  return () => stop()
+}
