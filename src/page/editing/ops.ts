@@ -1,0 +1,57 @@
+import type { ShowView, SortMode, Track } from '#shared/show/records'
+import type { TrackPatch } from '../player/ops'
+
+export type DropPlacement = 'before' | 'after'
+
+/** What the operator does to the cards, categories and shows of the library, and to the window. */
+export interface EditingOps {
+  chooseCategory(id: ShowView): void
+  /** A double click on a card. */
+  handlePlayTrack(track: Track): void
+  toggleShowLock(): Promise<void>
+  changeOutput(deviceId: string): Promise<void>
+
+  // Arranging and copying.
+  reorderProjects?(sourceId: string, targetId: string, placement: DropPlacement): void
+  reorderCategories?(sourceId: string, targetId: string, placement: DropPlacement): void
+  reorderOrCopyTracks?(
+    ids: readonly string[],
+    targetId: string,
+    placement: DropPlacement,
+    copy: boolean,
+  ): void
+  moveTrackToEmptySlot?(ids: readonly string[], slot: number, copy: boolean): void
+  dropTracksToSidebar?(
+    sourceProjectId: string,
+    ids: readonly string[],
+    targetProjectId: string,
+    targetCategoryId: ShowView,
+    copy: boolean,
+  ): void
+  copySelectedTracks?(): void
+  pasteCopiedTracks?(): void
+  duplicateSelectedTracks?(): void
+  setTrackSortMode?(mode: SortMode): void
+  compactTrackSlots?(): void
+
+  // Changing cards.
+  updateTracksById?(ids: readonly string[], patch: TrackPatch): void
+  changeStopAfterPlaying?(ids: readonly string[], on: boolean): void
+  updateStageCueRange?(id: string, side: 'in' | 'out', seconds: number): void
+  setSequentialPlay?(on: boolean): void
+
+  // Markers of the waveform.
+  addStageMarker?(id: string, seconds: number): void
+  removeStageMarker?(id: string, seconds: number): void
+  clearStageMarkers?(id: string): void
+  linkStageMarker?(sourceId: string, seconds: number, targetId: string): void
+  unlinkStageMarker?(sourceId: string, seconds: number): void
+
+  // Finding cards, and the window's own buttons.
+  locateTransportTrack?(): void
+  locateFirstError?(): void
+  toggleFullScreen?(): Promise<void>
+  minimizeWindow?(): void
+  toggleMaximizeWindow?(): void
+  closeWindow?(): void
+}

@@ -1,0 +1,81 @@
+import type { Project, ShowView, Track } from '#shared/show/records'
+import type { PageEnv } from '../../env'
+
+/** What the import reads of the window; the same record as long as nothing changed. */
+export interface ImportView extends ImportFeedback {
+  readonly projects: readonly Project[]
+  readonly activeProjectId: string
+  readonly activeCategoryId: ShowView
+  readonly search: string
+  readonly selection: { readonly primaryId: string | null; readonly ids: readonly string[] }
+  readonly showLocked: boolean
+  readonly restore: 'running' | 'done' | 'failed'
+}
+
+/** What the header shows of a running import; the Player holds it for the views. */
+export interface ImportProgress {
+  readonly phase: 'choosing' | 'discovering' | 'copying' | 'checking'
+  readonly done?: number
+  readonly total?: number
+  readonly fileName?: string
+  readonly stage?: 'hashing' | 'copying' | 'extracting' | 'index_write'
+  readonly bytes?: number
+  readonly startedAt: number
+  readonly lastProgressAt?: number
+  readonly updatedAt: number
+  readonly importRequestId: string
+  readonly activeFiles?: readonly {
+    readonly id: string
+    readonly fileName: string
+    readonly requestId?: string
+    readonly phase: string
+    readonly startedAt: number
+    readonly elapsedMs?: number
+  }[]
+  readonly canceling?: boolean
+  readonly cancelConfirming?: boolean
+  readonly cancelPending?: boolean
+}
+
+export interface ImportFeedback {
+  readonly importBusy: boolean
+  readonly importProgress: ImportProgress | null
+  readonly importProgressHidden: boolean
+  /** Files are dragged over the window. */
+  readonly isDragging: boolean
+}
+
+/** Everything that the import asks of the Player. */
+export interface ImportHost {
+  readonly env: PageEnv
+  state(): ImportView
+  /** Changes the shows, and the view with them when given, in one step that is seen at once by everybody. */
+  commit(change: {
+    projects(projects: readonly Project[]): readonly Project[]
+    activeCategoryId?: ShowView
+    search?: string
+  }): void
+  /** What the header and the drop hint show. */
+  show(feedback: Partial<ImportFeedback>): void
+  patchTrack(id: string, patch: Partial<Track>): void
+  /** The card alone, which also becomes the start of a range selection. */
+  select(id: string): void
+  notify(message: string, kind?: 'info' | 'error'): void
+  /**
+   * Writes the library when it changed since the last write; without `force` at most every 2 s.
+   * Fails when the write isn't confirmed, after showing that in the save indicator.
+   */
+  saveNow(force: boolean): Promise<void>
+  /** Builds the deck of a card that will probably be played next. */
+  prepareDeck(track: Track): void
+  /** True while the window is about to close: nothing new may begin. */
+  closing(): boolean
+}
+
+/** The import's part in the Player's table of operations. */
+export interface ImportOps {
+  requestImport?(): Promise<void>
+  cancelCurrentImport?(): Promise<void>
+  /** Before the window closes: cancels a running import and ends once its files are safe, or fails. */
+  endImport?(): Promise<void>
+}
