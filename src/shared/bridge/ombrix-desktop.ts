@@ -120,7 +120,7 @@ const media = {
       restart: 'background',
     },
   ),
-  promoteAudioInspection: request<(mediaId: string) => { promoted: boolean }>('audio:promote-inspection'),
+  promoteAudioInspection: request<(mediaId: string) => { promoted: number }>('audio:promote-inspection'),
   prepareAudioPlayback: assetRequest<(mediaId: string, options?: PreparePlaybackOptions) => ImportedMedia>(
     'audio:prepare-playback',
     {

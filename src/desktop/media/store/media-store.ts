@@ -1,0 +1,148 @@
+import { mkdir, readdir, stat } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { AUDIO_TYPES } from '#shared/media/formats'
+import { SerialQueue } from '../../storage/serial-queue'
+import type { StateStorage, StoredJson } from '../../storage/state-storage'
+import { isMediaIndex, usableEntries, validMediaEntry } from './entries'
+import type { MediaEntry, MediaFiles, MediaIndex, StoredMedia } from './records'
+import { serialiseIndex } from './serialise-index'
+
+const READ_PAUSES = [50, 150, 300, 500]
+
+/** Changes of some entries: a whole entry for a new file, only the changed fields for a known one. */
+export type EntryPatches = ReadonlyMap<string, Partial<MediaEntry>>
+
+export interface MediaStoreOptions {
+  /** The project data folder. */
+  root: string
+  storage: StateStorage
+  wait?: (ms: number) => Promise<unknown>
+}
+
+/**
+ * The stored files, each named by the SHA-256 of its bytes, and the index of what is known of them.
+ * Every write of the index, every import and every removal is a step of `queue`.
+ */
+export class MediaStore {
+  readonly folder: string
+  readonly indexFile: string
+  readonly queue = new SerialQueue()
+  readonly #storage: StateStorage
+  readonly #wait: (ms: number) => Promise<unknown>
+  #index: MediaIndex = { version: 1, files: {} }
+
+  constructor(options: MediaStoreOptions) {
+    this.folder = join(options.root, 'media')
+    this.indexFile = join(options.root, 'media-index.json')
+    this.#storage = options.storage
+    this.#wait = options.wait ?? delay
+  }
+
+  /** Read anew at each use: the collector replaces the whole record. Its entries stay the same objects. */
+  get files(): MediaFiles {
+    return this.#index.files
+  }
+
+  entry(id: unknown): MediaEntry | null {
+    if (typeof id !== 'string' || !Object.hasOwn(this.files, id)) return null
+    const entry = this.files[id]
+    return validMediaEntry(id, entry) ? entry : null
+  }
+
+  /** The entry with the place of its file, which may be gone; null for an unknown identifier. */
+  resolve(id: unknown): StoredMedia | null {
+    const entry = this.entry(id)
+    return entry && { ...entry, path: this.pathOf(entry) }
+  }
+
+  pathOf(entry: MediaEntry): string {
+    return join(this.folder, entry.storedName)
+  }
+
+  /**
+   * Fails when a file is there but can't be read: an empty index in its place would silence every
+   * show. Only a missing or damaged index is made again, out of the names of the stored files.
+   */
+  async load(): Promise<void> {
+    const stored = await this.#readIndex()
+    await mkdir(this.folder, { recursive: true, mode: 0o700 })
+    const files = stored ? usableEntries(stored.files) : await entriesFromNames(this.folder)
+    this.#index = { version: 1, files }
+  }
+
+  /** Writes the given entries, or all live ones. Only inside a step of `queue`. */
+  async write(files: MediaFiles = this.files): Promise<void> {
+    await this.#storage.atomicWriteSerializedJson(this.indexFile, await serialiseIndex(files))
+  }
+
+  /**
+   * Writes the index with these changes, and makes them live once it is on disk. Running checks write
+   * into the live entries meanwhile, hence field by field. Only inside a step of `queue`.
+   */
+  async commit(patches: EntryPatches): Promise<void> {
+    const next = { ...this.files }
+    for (const [id, patch] of patches) next[id] = { ...next[id], ...patch } as MediaEntry
+    await this.write(next)
+    for (const [id, patch] of patches) {
+      const live = this.files[id]
+      if (live) Object.assign(live, patch)
+      else this.files[id] = patch as MediaEntry
+    }
+  }
+
+  /** Writes the index without these entries, then forgets them. Only inside a step of `queue`. */
+  async forget(ids: ReadonlySet<string>): Promise<void> {
+    const kept = Object.fromEntries(Object.entries(this.files).filter(([id]) => !ids.has(id)))
+    await this.write(kept)
+    this.#index = { version: 1, files: kept }
+  }
+
+  async #readIndex(): Promise<MediaIndex | null> {
+    const own = await this.#readPatiently(false)
+    if (own.state === 'valid') return own.value
+    const either = await this.#readPatiently(true)
+    return either.state === 'valid' ? either.value : null
+  }
+
+  async #readPatiently(backup: boolean): Promise<StoredJson<MediaIndex>> {
+    const pauses = [...READ_PAUSES]
+    for (;;) {
+      const stored = await this.#storage.readJson(this.indexFile, isMediaIndex, { backup })
+      const unreadable =
+        stored.state === 'unusable' && stored.copies.find((copy) => copy.reason === 'unreadable')
+      if (!unreadable) return stored
+      const pause = pauses.shift()
+      if (pause === undefined) {
+        throw new Error(`无法读取媒体索引：${unreadable.path}`, { cause: unreadable.cause })
+      }
+      await this.#wait(pause)
+    }
+  }
+}
+
+/** A received file that had to stand beside a damaged one of the plain name carries this ending. */
+const STORED_NAME = /^([a-f0-9]{64})(\.sync-[a-f0-9-]{36})?(\.[a-z0-9]+)$/
+
+/** What the names of the stored files tell; the next full checks bring the rest. */
+async function entriesFromNames(folder: string): Promise<MediaFiles> {
+  const files: MediaFiles = {}
+  const importedAt = new Date().toISOString()
+  for (const storedName of (await readdir(folder)).sort()) {
+    const [, id, received] = STORED_NAME.exec(storedName) ?? []
+    const mimeType = AUDIO_TYPES[extname(storedName)]
+    if (!id || !mimeType || (files[id] && !received)) continue
+    const status = await stat(join(folder, storedName)).catch(() => null)
+    if (!status?.isFile()) continue
+    files[id] = {
+      id,
+      storedName,
+      sourceName: storedName,
+      mimeType,
+      size: status.size,
+      lastModified: status.mtimeMs,
+      importedAt,
+    }
+  }
+  return files
+}
