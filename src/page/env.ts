@@ -8,6 +8,8 @@ export type OutputRecord = Pick<MediaDeviceInfo, 'deviceId' | 'groupId' | 'kind'
 export interface AudioHost {
   newContext(options: { latencyHint: 'playback' }): AudioContext
   newMedia(src?: string): HTMLAudioElement
+  /** A processor of the audio thread; its module has to be loaded in the context. */
+  newWorklet(context: BaseAudioContext, name: string, options: AudioWorkletNodeOptions): AudioWorkletNode
   /** Absent where the browser names no outputs: then there is no list and no fallback. */
   outputs?(): Promise<OutputRecord[]>
   onOutputsChanged(changed: () => void): Stop

@@ -1,0 +1,57 @@
+import type { Stop } from '#shared/scope'
+import type { AudioHost, PageEnv } from './env'
+
+function listen(target: EventTarget, events: readonly string[], run: () => void): Stop {
+  const told = () => run()
+  for (const event of events) target.addEventListener(event, told)
+  return () => {
+    for (const event of events) target.removeEventListener(event, told)
+  }
+}
+
+/** The browser's own audio constructors and devices. */
+export function browserAudio(): AudioHost {
+  const devices = navigator.mediaDevices as MediaDevices | undefined
+  return {
+    newContext: (options) => new AudioContext(options),
+    newMedia: (src) => new Audio(src),
+    newWorklet: (context, name, options) => new AudioWorkletNode(context, name, options),
+    ...(devices?.enumerateDevices && { outputs: () => devices.enumerateDevices() }),
+    onOutputsChanged: (changed) => (devices ? listen(devices, ['devicechange'], changed) : () => {}),
+  }
+}
+
+/** What of the surroundings the page's other subjects know best. */
+export interface BrowserEnvParts {
+  preferences: PageEnv['preferences']
+  /** Whether the operator can see the window: the desktop side knows it better than the document. */
+  visible: PageEnv['visible']
+  onVisible: PageEnv['onVisible']
+}
+
+/** The browser's own clocks, timers and storage. */
+export function browserEnv(parts: BrowserEnvParts): PageEnv {
+  return {
+    ...parts,
+    now: () => performance.now(),
+    wallClock: () => Date.now(),
+    timer(ms, run) {
+      const id = window.setTimeout(run, ms)
+      return () => window.clearTimeout(id)
+    },
+    frame(run) {
+      const id = requestAnimationFrame(run)
+      return () => cancelAnimationFrame(id)
+    },
+    idle(run, limitMs) {
+      const id = requestIdleCallback(run, { timeout: limitMs })
+      return () => cancelIdleCallback(id)
+    },
+    storage: {
+      get: (key) => localStorage.getItem(key),
+      set: (key, value) => localStorage.setItem(key, value),
+    },
+    focused: () => document.hasFocus(),
+    onFocus: (changed) => listen(window, ['focus', 'blur'], changed),
+  }
+}

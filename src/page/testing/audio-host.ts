@@ -1,0 +1,97 @@
+import type { AudioHost, OutputRecord } from '../env'
+import { TestAudioContext, type TestNode, TestWorklet } from './audio-graph'
+import type { ManualClock } from './clock'
+import { type TestFile, TestMedia } from './media'
+
+/** Sound devices in a test: contexts and elements on the test's clock, outputs to plug and pull. */
+export interface TestAudio extends AudioHost {
+  readonly contexts: TestAudioContext[]
+  /** Every media element that was made, the newest last. */
+  readonly media: TestMedia[]
+  /** By address; an address without an entry leads to a file of 180 s. */
+  readonly files: Map<string, TestFile>
+  /** The system's list. The first one is where "default" leads. */
+  readonly devices: OutputRecord[]
+  plug(device: { deviceId: string; groupId?: string; label?: string }): void
+  unplug(deviceId: string): void
+  /** The element that plays the address, the newest one. */
+  playerOf(url: string): TestMedia | undefined
+  /** What an output plays at this moment: gain by address of the file ("default" without a device). */
+  heard(deviceId?: string): Record<string, number>
+}
+
+export function createTestAudio(clock: ManualClock): TestAudio {
+  const contexts: TestAudioContext[] = []
+  const media: TestMedia[] = []
+  const files = new Map<string, TestFile>()
+  const changed = new Set<() => void>()
+  const devices: OutputRecord[] = [
+    { deviceId: 'default', groupId: 'built-in', kind: 'audiooutput', label: 'Default - Speakers' },
+    { deviceId: 'speakers', groupId: 'built-in', kind: 'audiooutput', label: 'Speakers' },
+  ]
+  const tellChanged = () => {
+    for (const listener of changed) clock.timer(0, listener)
+  }
+
+  /** Like a browser: only a device that is there can be selected. */
+  const selector = (owner: { sinkId: string }) => async (id: string) => {
+    await new Promise<void>((resolve) => void clock.timer(0, resolve))
+    if (id && !devices.some((device) => device.deviceId === id)) {
+      throw new DOMException('no such device', 'NotFoundError')
+    }
+    owner.sinkId = id
+  }
+  const deviceOf = (end: TestNode): string | undefined => {
+    if (end === end.context.destination) return end.context.sinkId || 'default'
+    const stream = 'stream' in end ? end.stream : null
+    const element = media.find((one) => one.srcObject === stream && one.sounds)
+    return element && (element.sinkId || 'default')
+  }
+
+  return {
+    contexts,
+    media,
+    files,
+    devices,
+    newContext() {
+      const context = new TestAudioContext(clock)
+      context.setSinkId = selector(context)
+      contexts.push(context)
+      return context as unknown as AudioContext
+    },
+    newMedia(src) {
+      const element = new TestMedia(clock, (url) => files.get(url) ?? { seconds: 180 })
+      element.setSinkId = selector(element)
+      media.push(element)
+      if (src) element.src = src
+      return element as unknown as HTMLAudioElement
+    },
+    newWorklet: (context, name, options) =>
+      new TestWorklet(context as unknown as TestAudioContext, name, options) as unknown as AudioWorkletNode,
+    outputs: async () => devices.map((device) => ({ ...device })),
+    onOutputsChanged(listener) {
+      changed.add(listener)
+      return () => void changed.delete(listener)
+    },
+    plug({ deviceId, groupId = deviceId, label = deviceId }) {
+      devices.push({ deviceId, groupId, kind: 'audiooutput', label })
+      tellChanged()
+    },
+    unplug(deviceId) {
+      const at = devices.findIndex((device) => device.deviceId === deviceId)
+      if (at >= 0) devices.splice(at, 1)
+      tellChanged()
+    },
+    playerOf: (url) => media.findLast((element) => element.src === url),
+    heard(deviceId = 'default') {
+      const levels: Record<string, number> = {}
+      for (const context of contexts) {
+        if (context.state !== 'running') continue
+        for (const { media: element, end, level } of context.levels()) {
+          if (deviceOf(end) === deviceId) levels[element.src] = (levels[element.src] ?? 0) + level
+        }
+      }
+      return levels
+    },
+  }
+}
