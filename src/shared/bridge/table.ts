@@ -16,9 +16,10 @@ export const OBJECT_ON: { readonly [K in keyof BridgeTable]?: (machine: Machine)
 
 export type BridgeTable = typeof BRIDGE
 type Relays = typeof relays
-/** The table as the two ends walk it, and as its types read it: members and relays side by side. */
-export const OPERATIONS = { ...BRIDGE, relays }
 type Operations = BridgeTable & { relays: Relays }
+
+/** The members of all objects and, beside them, what the two ends say to each other. */
+export const OPERATIONS: Operations = { ...BRIDGE, relays }
 
 type Answer<F extends Signature> = Promise<Awaited<ReturnType<F>>>
 
@@ -84,11 +85,14 @@ type HandlerArgs<M> = M extends { signature?: infer F }
     : never
   : never
 
+export type RequestArgs<Name extends RequestName> = HandlerArgs<Named<Name>>
+export type RequestAnswer<Name extends RequestName> = HandlerAnswer<Named<Name>>
+
 /** How the desktop half serves a request; `Sender` says which page asked. */
 export type RequestHandler<Name extends RequestName, Sender> = (
   sender: Sender,
-  ...args: HandlerArgs<Named<Name>>
-) => HandlerAnswer<Named<Name>> | Promise<HandlerAnswer<Named<Name>>>
+  ...args: RequestArgs<Name>
+) => RequestAnswer<Name> | Promise<RequestAnswer<Name>>
 
 export type MessageHandler<Name extends MessageName, Sender> = (
   sender: Sender,
@@ -98,3 +102,13 @@ export type MessageHandler<Name extends MessageName, Sender> = (
 /** What the desktop half sends with an event; nothing where the handler takes nothing. */
 export type EventValue<Name extends EventName> =
   Named<Name> extends Event<infer _F, infer Sent> ? Sent : never
+
+/** A member that crosses the bridge. */
+export type Operation = Extract<Member, { channel: string }>
+
+/** The table's entry of an operation, found by its one name. */
+export function operation(name: RequestName | EventName | MessageName): Operation {
+  const [object, member] = name.split('.') as [string, string]
+  const table: Record<string, Record<string, Member>> = OPERATIONS
+  return table[object]?.[member] as Operation
+}

@@ -1,0 +1,31 @@
+import type { CloseFlushResult } from '#shared/bridge/records'
+import { relays } from '#shared/bridge/relays'
+import type { PageLink } from '#shared/host/page-link'
+
+/**
+ * Answers the desktop half when it wants to close the window. Without a handler there is nothing to
+ * save, and the close may go on.
+ */
+export function answerCloseFlush(link: PageLink): (save: () => unknown) => () => void {
+  let current: (() => unknown) | undefined
+
+  link.on(relays.closeFlush.channel, async (requestId) => {
+    if (typeof requestId !== 'string') return
+    let result: CloseFlushResult = { ok: true }
+    try {
+      await current?.()
+    } catch (error) {
+      result = { ok: false, message: error instanceof Error ? error.message : '最新修改未能保存' }
+    }
+    // The window may be gone as soon as the answer has arrived.
+    await link.request(relays.closeFlushed.channel, requestId, result).catch(() => {})
+  })
+
+  return (save) => {
+    if (typeof save !== 'function') throw new TypeError('关闭保存处理器无效')
+    current = save
+    return () => {
+      if (current === save) current = undefined
+    }
+  }
+}

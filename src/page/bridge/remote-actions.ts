@@ -1,0 +1,40 @@
+import type { RemoteActionDispatch, RemoteActionResult } from '#shared/bridge/records'
+import { relays } from '#shared/bridge/relays'
+import type { PageLink } from '#shared/host/page-link'
+import { refusalMessage } from '#shared/text/refusal-prefix'
+import { isRecord } from '#shared/values'
+
+function readDispatch(value: unknown): RemoteActionDispatch | null {
+  if (!isRecord(value) || typeof value.dispatchId !== 'string') return null
+  if (typeof value.expiresAt !== 'number' || !Number.isFinite(value.expiresAt)) return null
+  return value.action ? (value as unknown as RemoteActionDispatch) : null
+}
+
+/** An action is claimed before it runs, since it may have waited while it ran out; its outcome is always told. */
+export function receiveRemoteActions(link: PageLink, wallClock: () => number) {
+  return (handler: (action: unknown) => unknown): (() => void) => {
+    if (typeof handler !== 'function') throw new TypeError('远程控制处理器无效')
+    return link.on(relays.action.channel, async (value) => {
+      const dispatch = readDispatch(value)
+      if (!dispatch) return
+      const acknowledge = (result: RemoteActionResult) =>
+        link.request(relays.acknowledgeAction.channel, dispatch.dispatchId, result)
+      try {
+        const claimed = await link.request(relays.claimAction.channel, dispatch.dispatchId)
+        if (claimed !== true || wallClock() >= dispatch.expiresAt) {
+          throw new Error('遥控指令已过期，请确认状态后重新操作')
+        }
+        await handler(dispatch.action)
+        await acknowledge({ ok: true })
+      } catch (error) {
+        await acknowledge({ ok: false, message: messageOf(error) }).catch(() => {})
+      }
+    })
+  }
+}
+
+function messageOf(error: unknown): string {
+  const message = isRecord(error) || error instanceof Error ? (error as { message?: unknown }).message : ''
+  if (typeof message !== 'string' || message === '') return '指令执行失败'
+  return refusalMessage(message) ?? message
+}
