@@ -1,5 +1,5 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
-import { cueEnd, cueStart } from '#shared/show/cards'
+import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { holdParam, scheduleFadeDown, setParam, whenAudioTimePassed } from '../params'
 import type { Deck, StopMode, StopRequest } from './deck'

@@ -1,6 +1,6 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { Scope } from '#shared/scope'
-import { cueEnd, cueStart } from '#shared/show/cards'
+import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { scheduleFall, setParam, whenAudioTimePassed } from '../params'
 import type { Deck, SeekTransition } from './deck'
