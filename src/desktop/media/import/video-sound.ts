@@ -1,0 +1,202 @@
+import { realpath, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { basename, extname, isAbsolute, join } from 'node:path'
+import { VIDEO_DEMUXERS } from '#shared/media/formats'
+import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
+import { audioError, errorCode, MediaError } from '../jobs/errors'
+import { OutputTail } from '../jobs/output-tail'
+import { startAudioProcess } from '../jobs/tool-process'
+import { cleanupAudioOutput, makeJobFolder, protectAudioOutput, type WorkFile } from '../jobs/work-folders'
+
+const MAX_LOG_BYTES = 64 * 1024
+const DEFAULT_TIMEOUT_MS = 30 * 60_000
+const PROBE_TIMEOUT_MS = 60_000
+/** The tool may run a little over the caller's limit, which shows that the sound is too large. */
+const SIZE_MARGIN = 65_536
+
+export interface VideoSoundOptions {
+  ffmpegPath: string
+  tempRoot?: string
+  signal?: AbortSignal
+  killGraceMs?: number
+  timeoutMs?: number
+  /** The most bytes that the caller can take. */
+  maxOutputBytes?: number
+}
+
+export interface VideoSound extends WorkFile {
+  fileName: string
+}
+
+type Pass = Pick<VideoSoundOptions, 'ffmpegPath' | 'signal' | 'killGraceMs'> & { timeoutMs: number }
+
+async function runFfmpeg(args: string[], pass: Pass): Promise<{ stdout: string; stderr: string }> {
+  const stdout = new OutputTail(MAX_LOG_BYTES)
+  const stderr = new OutputTail(MAX_LOG_BYTES)
+  try {
+    const job = startAudioProcess({
+      ...pass,
+      args,
+      timeoutMessage: '视频音频提取超时，请检查文件后重试',
+      timeoutCode: 'extraction_timeout',
+      onStdout: (chunk) => stdout.push(chunk),
+      onStderr: (chunk) => stderr.push(chunk),
+    })
+    const { code } = await job.promise
+    throwIfAborted(pass.signal)
+    if (code !== 0) throw audioError('视频无法读取或音轨无法解码', 'invalid_video')
+    return { stdout: String(stdout), stderr: String(stderr) }
+  } catch (error) {
+    const failure = errorCode(error) === 'preparation_unavailable' ? asExtractorFailure(error) : error
+    if (failure instanceof MediaError) failure.details = String(stderr)
+    throw failure
+  }
+}
+
+function asExtractorFailure(error: unknown): MediaError {
+  const { message, toolGone } = error as MediaError
+  const failure = audioError(message, 'extractor_unavailable', error)
+  if (toolGone) failure.toolGone = toolGone
+  return failure
+}
+
+/** Only the local file, opened by the demuxer of its extension: it can't name any other source. */
+const localInputArgs = (source: string, demuxer: string) => [
+  '-hide_banner',
+  '-nostdin',
+  '-y',
+  '-threads',
+  '1',
+  '-protocol_whitelist',
+  'file',
+  '-f',
+  demuxer,
+  '-i',
+  source,
+]
+
+const FIRST_AUDIO = /^ {2}Stream #0:\d+(?:\[[^\]]+\])?(?:\([^)]*\))?: Audio:\s*([^\s,]+)/m
+
+/** The codec of the first audio stream, which must give some sound. */
+async function probeFirstAudio(source: string, demuxer: string, pass: Pass): Promise<string> {
+  const probe =
+    '-map 0:a:0 -vn -sn -dn -t 0.1 -map_metadata -1 -map_chapters -1 -progress pipe:1 -nostats -f null -'
+  let output: { stdout: string; stderr: string }
+  try {
+    output = await runFfmpeg([...localInputArgs(source, demuxer), ...probe.split(' ')], pass)
+  } catch (error) {
+    const details = error instanceof MediaError ? (error.details ?? '') : ''
+    if (errorCode(error) === 'invalid_video' && NO_STREAM.test(details)) {
+      throw audioError('此视频没有音轨，无法导入', 'no_audio', error)
+    }
+    throw error
+  }
+  const times = [...output.stdout.matchAll(/^out_time_us=(\d+)/gm)].map(([, time]) => Number(time))
+  if (!times.some((time) => time > 0)) throw audioError('此视频的音轨为空，无法导入', 'empty_audio')
+  const input = output.stderr.split(/\r?\n(?=Output #0,)/)[0] ?? ''
+  return FIRST_AUDIO.exec(input)?.[1]?.toLowerCase() ?? 'unknown'
+}
+
+const NO_STREAM = /matches no streams|does not contain any stream|no audio streams/i
+
+/** Without names, times and versions of the tool: two extractions of one video give the same bytes. */
+const PLAIN_SOUND = [
+  ...'-loglevel error -max_error_rate 0.005 -map 0:a:0 -vn -sn -dn'.split(' '),
+  ...'-map_metadata -1 -map_metadata:s:a -1 -map_chapters -1'.split(' '),
+  ...'-fflags +bitexact -flags:a +bitexact'.split(' '),
+  ...['-metadata', 'encoder=', '-metadata:s:a', 'encoder=', '-metadata:s:a', 'handler_name='],
+]
+const COPY = ['-c:a', 'copy']
+const ENCODE = '-af aresample=async=1:first_pts=0 -c:a aac -b:a 256k -threads 1'.split(' ')
+
+/** Failures of a copied stream that encoding it would not mend. */
+const FINAL = new Set([
+  'extraction_timeout',
+  'extractor_unavailable',
+  'import_canceled',
+  'native_worker_unavailable',
+])
+
+/** Writes the first audio stream of a local video to an M4A file, which the caller has to clean up. */
+export async function extractVideoAudio(source: string, options: VideoSoundOptions): Promise<VideoSound> {
+  const { ffmpegPath, signal, killGraceMs, maxOutputBytes } = options
+  const timeoutMs =
+    Number.isFinite(options.timeoutMs) && options.timeoutMs ? options.timeoutMs : DEFAULT_TIMEOUT_MS
+  throwIfAborted(signal)
+  if (maxOutputBytes !== undefined && !(Number.isSafeInteger(maxOutputBytes) && maxOutputBytes > 0)) {
+    throw audioError('提取音频可用空间不足', 'extraction_size_limit')
+  }
+  if (!isAbsolute(ffmpegPath)) {
+    throw audioError('音频提取组件未安装，请重新安装软件', 'extractor_unavailable')
+  }
+  if (!isAbsolute(source)) throw audioError('仅支持导入本地视频文件', 'invalid_source')
+  const extension = extname(source)
+  const demuxer = VIDEO_DEMUXERS[extension.toLowerCase()]
+  if (!demuxer) throw audioError('不支持此视频格式', 'unsupported_type')
+
+  const video = await realVideo(source, signal)
+  const folder = await makeJobFolder(options.tempRoot ?? tmpdir(), 'ombrix-audio-')
+  const path = join(folder, 'audio.m4a')
+  const cleanup = () => rm(folder, { recursive: true, force: true })
+  const pass = { ffmpegPath, signal, killGraceMs, timeoutMs }
+  const probing = { ...pass, timeoutMs: Math.min(timeoutMs, PROBE_TIMEOUT_MS) }
+  const limit = maxOutputBytes === undefined ? [] : ['-fs', String(maxOutputBytes + SIZE_MARGIN)]
+  const write = (sound: string[]) =>
+    runFfmpeg(
+      [
+        ...localInputArgs(video, demuxer),
+        ...PLAIN_SOUND,
+        ...sound,
+        ...limit,
+        ...['-movflags', '+faststart', '-f', 'ipod', path],
+      ],
+      pass,
+    )
+  try {
+    await protectAudioOutput(folder, signal)
+    const codec = await probeFirstAudio(video, demuxer, probing)
+    try {
+      await write(codec === 'aac' ? COPY : ENCODE)
+    } catch (error) {
+      const isFinal = FINAL.has(errorCode(error) ?? '') || (error as MediaError).toolGone
+      if (codec !== 'aac' || isFinal) throw error
+      await rm(path, { force: true })
+      await write(ENCODE)
+    }
+    await checkSize(path, options)
+    if ((await probeFirstAudio(path, 'mov', probing)) !== 'aac') {
+      throw audioError('提取后的音频编码不受播放器支持', 'unsupported_audio')
+    }
+    return { path, fileName: `${basename(source, extension)}.m4a`, cleanup }
+  } catch (error) {
+    await cleanupAudioOutput(cleanup, error)
+    throw error
+  }
+}
+
+async function realVideo(source: string, signal?: AbortSignal): Promise<string> {
+  try {
+    const path = await abortable(realpath(source), signal)
+    if ((await abortable(stat(path), signal)).isFile()) return path
+  } catch (error) {
+    if (isCanceled(error)) throw error
+    throw audioError('无法读取此视频文件', 'invalid_source', error)
+  }
+  throw audioError('无法读取此视频文件', 'invalid_source')
+}
+
+async function checkSize(
+  path: string,
+  { signal, maxOutputBytes = Number.POSITIVE_INFINITY }: VideoSoundOptions,
+): Promise<void> {
+  const status = await abortable(
+    stat(path).catch(() => null),
+    signal,
+  )
+  if (status && status.size > maxOutputBytes) {
+    throw audioError('提取出的音频超过收件箱可用空间或单文件上限', 'extraction_size_limit')
+  }
+  if (!status?.isFile() || status.size === 0) {
+    throw audioError('此视频未能提取出有效音频', 'empty_audio')
+  }
+}

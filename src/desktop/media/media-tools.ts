@@ -1,0 +1,26 @@
+import type { Log } from '../storage/state-storage'
+import type { t } from '../text/localization'
+import type { ImportTimings } from './import/timing-record'
+import type { AudioPreparationQueue } from './jobs/preparation-queue'
+import type { MediaStore } from './store/media-store'
+
+export type Translate = typeof t
+
+/** What every part of the media library works with. */
+export interface MediaTools {
+  store: MediaStore
+  /** The one place in which FFmpeg works. A job on it never waits for the store's queue. */
+  slot: AudioPreparationQueue
+  timings: ImportTimings
+  ffmpegPath: string
+  folders: {
+    /** Work root of the sound of videos. */
+    extraction: string
+    /** Work root of playback copies. */
+    recovery: string
+    /** Cache of the fine waveforms. */
+    waveforms: string
+  }
+  t: Translate
+  log: Log
+}
