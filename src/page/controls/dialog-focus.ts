@@ -1,0 +1,51 @@
+import { type KeyboardEvent, type RefObject, useEffect, useEffectEvent } from 'react'
+
+const CONTROLS =
+  'button:enabled, input:enabled, select:enabled, textarea:enabled, a[href], summary, [tabindex]'
+
+/** The controls that the Tab key reaches, in their order. */
+function reachable(box: HTMLElement): HTMLElement[] {
+  return Array.from(box.querySelectorAll<HTMLElement>(CONTROLS)).filter(
+    (control) => control.tabIndex >= 0 && control.getClientRects().length > 0,
+  )
+}
+
+/** Answers the element to focus when the dialog opens, and whether the focus goes back when it closes. */
+export type FirstFocus = (box: HTMLElement) => { element: HTMLElement | null | undefined; returns?: boolean }
+
+const firstButton: FirstFocus = (box) => ({ element: box.querySelector<HTMLElement>('button:enabled') })
+
+/** Moves the focus into a dialog when it opens and back to where it was when it closes. */
+export function useDialogFocus(
+  box: RefObject<HTMLElement | null>,
+  firstFocus: FirstFocus = firstButton,
+): void {
+  const choose = useEffectEvent(firstFocus)
+
+  useEffect(() => {
+    const element = box.current
+    const page = element?.ownerDocument
+    if (!element || !page?.defaultView) return
+    const before = page.activeElement as HTMLElement | null
+    const first = choose(element)
+    const view = page.defaultView
+    const frame = view.requestAnimationFrame(() => {
+      if (!element.contains(page.activeElement)) first.element?.focus({ preventScroll: true })
+    })
+    return () => {
+      view.cancelAnimationFrame(frame)
+      if (first.returns !== false && before?.isConnected) before.focus({ preventScroll: true })
+    }
+  }, [box])
+}
+
+/** Lets Tab go round inside the dialog instead of leaving it. */
+export function keepFocusInside(event: KeyboardEvent, box: HTMLElement): void {
+  if (event.key !== 'Tab') return
+  const controls = reachable(box)
+  const ends = event.shiftKey ? [controls[0], controls.at(-1)] : [controls.at(-1), controls[0]]
+  const focused = box.ownerDocument.activeElement
+  if (controls.length > 0 && focused !== ends[0] && focused !== box) return
+  event.preventDefault()
+  ends[1]?.focus()
+}

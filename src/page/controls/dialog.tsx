@@ -1,0 +1,81 @@
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useRef } from 'react'
+import { byMark, CLASS, MARK } from '../marks'
+import { t } from '../text/i18n'
+import './surface.css'
+import './dialog.css'
+import { Button } from './button'
+import { type FirstFocus, keepFocusInside, useDialogFocus } from './dialog-focus'
+
+interface DialogProps extends Omit<ComponentProps<'div'>, 'ref' | 'title' | 'role'> {
+  eyebrow: ReactNode
+  title: ReactNode
+  onClose: () => void
+  /** Work runs that closing would cut off: nothing closes the dialog meanwhile. */
+  busy?: boolean
+  /** What has the focus at first; by default the first control. */
+  firstFocus?: FirstFocus
+  backdrop?: typeof CLASS.dialogBackdrop | typeof CLASS.supportBackdrop
+}
+
+/**
+ * The frame of every dialog. Place it directly in the shell or in the body: only there the header
+ * notices that it is covered and lets go of the window.
+ */
+export function Dialog(props: DialogProps) {
+  const { eyebrow, title, onClose, busy = false, firstFocus, backdrop = CLASS.dialogBackdrop } = props
+  const { className, children, onKeyDown, ...rest } = omitFrame(props)
+  const box = useRef<HTMLDivElement>(null)
+  const titleId = useId()
+  useDialogFocus(box, firstFocus)
+
+  function press(event: KeyboardEvent<HTMLDivElement>) {
+    onKeyDown?.(event)
+    if (event.defaultPrevented) return
+    keepFocusInside(event, event.currentTarget)
+    // Where the key dispatcher runs, it takes Escape first: the player decides what closes.
+    if (event.key === 'Escape' && !event.repeat && !busy && !ownsEscape(event.currentTarget.ownerDocument)) {
+      event.preventDefault()
+      onClose()
+    }
+  }
+
+  return (
+    <div
+      className={`backdrop ${backdrop}`}
+      onPointerDown={(event) => {
+        if (event.target === event.currentTarget && !busy) onClose()
+      }}
+    >
+      <div
+        {...rest}
+        ref={box}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={titleId}
+        tabIndex={-1}
+        className={['dialog', className].filter(Boolean).join(' ')}
+        onKeyDown={press}
+      >
+        <header>
+          <div>
+            <p className="eyebrow">{eyebrow}</p>
+            <h1 className="title" id={titleId}>
+              {title}
+            </h1>
+          </div>
+          <Button look="quiet" icon="close" label={t('关闭')} disabled={busy} onClick={onClose} />
+        </header>
+        {children}
+      </div>
+    </div>
+  )
+}
+
+function omitFrame({ eyebrow, title, onClose, busy, firstFocus, backdrop, ...rest }: DialogProps) {
+  return rest
+}
+
+/** A menu that is open over the dialog closes first, and a shortcut recorder takes Escape as its key. */
+function ownsEscape(page: Document): boolean {
+  return page.querySelector(`${byMark(MARK.escapeDismiss)}, ${byMark(MARK.shortcutCapture)}`) !== null
+}

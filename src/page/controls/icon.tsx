@@ -1,0 +1,70 @@
+import './icon.css'
+import sprite from './icons.svg?raw'
+
+export const ICON_NAMES = [
+  'brand',
+  'play',
+  'pause',
+  'stop',
+  'previous',
+  'next',
+  'duck',
+  'lock',
+  'unlock',
+  'export',
+  'import',
+  'full-screen',
+  'minimise',
+  'maximise',
+  'close',
+  'plus',
+  'check',
+  'some',
+  'down',
+  'right',
+  'left',
+  'search',
+  'edit',
+  'delete',
+  'grip',
+  'settings',
+  'speaker',
+  'clock',
+  'open',
+  'grid',
+  'list',
+  'sequence',
+  'compact',
+  'copy',
+  'duplicate',
+  'paste',
+  'select-all',
+  'reset',
+  'bar',
+  'monitor',
+  'to-standby',
+  'stop-after',
+  'link',
+  'disc',
+  'record',
+  'selected',
+  'failed',
+  'interrupted',
+  'waiting',
+] as const
+
+export type IconName = (typeof ICON_NAMES)[number]
+
+/** Puts the drawings into a document, once; each window that shows icons needs them. */
+export function installIcons(target: Document): void {
+  if (!target.getElementById('icon-brand')) target.body.insertAdjacentHTML('afterbegin', sprite)
+}
+
+/** Always beside a text or in a control with a name: an icon alone tells a screen reader nothing. */
+export function Icon({ name, className = 'icon' }: { name: IconName; className?: string }) {
+  return (
+    <svg className={className} aria-hidden="true" focusable="false">
+      <use href={`#icon-${name}`} />
+    </svg>
+  )
+}

@@ -1,0 +1,109 @@
+import { type KeyboardEvent, type RefObject, useRef, useState } from 'react'
+import { MARK, marked } from '../marks'
+import { t } from '../text/i18n'
+import './surface.css'
+import './menu.css'
+import './button.css'
+import { Icon } from './icon'
+import { useDismiss } from './use-dismiss'
+import { usePlacement } from './use-placement'
+
+interface Option<Value> {
+  value: Value
+  /** A source text for `t`. */
+  label: string
+}
+
+interface MenuSelectProps<Value> {
+  value: Value
+  options: readonly Option<Value>[]
+  onChange: (value: Value) => void
+  ariaLabel: string
+  /** A narrow, centred list for short entries. */
+  compact?: boolean
+  disabled?: boolean
+}
+
+/** A compact list of choices for bars. Arrow keys choose at once, around both ends. */
+export function MenuSelect<Value extends string | number>(props: MenuSelectProps<Value>) {
+  const { value, options, onChange, ariaLabel, compact = false, disabled = false } = props
+  const [open, setOpen] = useState(false)
+  const control = useRef<HTMLSpanElement>(null)
+  const at = options.findIndex((option) => option.value === value)
+
+  function press(event: KeyboardEvent) {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step) {
+      event.preventDefault()
+      onChange(options[(Math.max(0, at) + step + options.length) % options.length]!.value)
+      setOpen(true)
+    } else if (event.key === 'Escape') {
+      event.preventDefault()
+      setOpen(false)
+    }
+  }
+
+  return (
+    <span className="menu-select" ref={control} {...marked(MARK.keyExempt)}>
+      <button
+        type="button"
+        className={compact ? 'button quiet dense figure' : 'button dense'}
+        aria-label={ariaLabel}
+        aria-haspopup="listbox"
+        aria-expanded={open}
+        disabled={disabled}
+        onClick={() => setOpen(!open)}
+        onKeyDown={press}
+      >
+        <span className="cut">{t(options[Math.max(0, at)]!.label)}</span>
+        {!compact && <Icon name="down" />}
+      </button>
+      {open && (
+        <OptionList
+          {...props}
+          control={control}
+          onChange={(chosen) => {
+            onChange(chosen)
+            setOpen(false)
+          }}
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </span>
+  )
+}
+
+interface OptionListProps<Value> extends MenuSelectProps<Value> {
+  control: RefObject<HTMLElement | null>
+  onClose: () => void
+}
+
+function OptionList<Value extends string | number>(props: OptionListProps<Value>) {
+  const { value, options, onChange, ariaLabel, compact, control, onClose } = props
+  const list = useRef<HTMLDivElement>(null)
+  usePlacement(list, control)
+  useDismiss(control, onClose)
+  return (
+    <div
+      ref={list}
+      role="listbox"
+      aria-label={ariaLabel}
+      className={compact ? 'menu floating compact' : 'menu floating'}
+    >
+      {options.map((option) => (
+        <button
+          key={option.value}
+          type="button"
+          role="option"
+          className="menu-item"
+          value={option.value}
+          aria-selected={option.value === value}
+          onClick={() => onChange(option.value)}
+        >
+          <span className="cut">{t(option.label)}</span>
+          {option.value === value && <Icon name="check" className="icon state" />}
+        </button>
+      ))}
+    </div>
+  )
+}

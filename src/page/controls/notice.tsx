@@ -1,0 +1,39 @@
+import { memo } from 'react'
+import { t } from '../text/i18n'
+import './surface.css'
+import './notice.css'
+import { Button } from './button'
+import { Icon } from './icon'
+
+interface NoticeProps {
+  /** Kept in Chinese and translated when shown, so that it follows a change of language. */
+  message: string
+  kind?: 'info' | 'error'
+  onClose: () => void
+  /** Translated by the caller. */
+  actionLabel?: string
+  onAction?: () => void
+}
+
+/** What just happened. Good news stands above the cards, an error floats over the window until it is read. */
+export const Notice = memo(function Notice({
+  message,
+  kind = 'info',
+  onClose,
+  actionLabel,
+  onAction,
+}: NoticeProps) {
+  const error = kind === 'error'
+  return (
+    <div className={error ? 'notice danger afloat' : 'notice'} role={error ? 'alert' : 'status'}>
+      <Icon name={error ? 'failed' : 'selected'} />
+      <span>{t(message)}</span>
+      {actionLabel && onAction && (
+        <Button dense onClick={onAction}>
+          {actionLabel}
+        </Button>
+      )}
+      <Button look="quiet" dense icon="close" label={t('关闭提示')} onClick={onClose} />
+    </div>
+  )
+})

@@ -1,0 +1,8 @@
+import { prepareFirstFrame } from './first-frame'
+
+prepareFirstFrame({
+  document,
+  navigator,
+  storage: () => localStorage,
+  desktop: window.ombrixDesktop,
+})
