@@ -1,4 +1,5 @@
 import { normalizeUiTheme, type UiTheme } from '#shared/preferences/ui-theme'
+import type { DialogColours } from '../host/host'
 
 /** The native colours of a theme; the system's own controls know only a light and a dark scheme. */
 export interface WindowAppearance {
@@ -20,4 +21,39 @@ const appearances: Record<UiTheme, WindowAppearance> = {
 
 export function windowAppearance(theme: unknown): WindowAppearance {
   return appearances[normalizeUiTheme(theme)]
+}
+
+const dialogs: Record<UiTheme, DialogColours> = {
+  light: {
+    paper: '#f4f7f3',
+    ink: '#132b21',
+    detail: '#65756b',
+    label: '#987130',
+    line: '#c5d1c9',
+    button: '#19523c',
+    buttonInk: '#fff',
+  },
+  graphite: {
+    paper: '#2c2c2c',
+    ink: '#ececec',
+    detail: '#c9c9c9',
+    label: '#f2c38c',
+    line: '#626262',
+    button: '#9fc9b7',
+    buttonInk: '#203e34',
+  },
+  dark: {
+    paper: '#11251d',
+    ink: '#edf3ed',
+    detail: '#afbeb1',
+    label: '#cfaf70',
+    line: '#516859',
+    button: '#c5dca8',
+    buttonInk: '#172a20',
+  },
+}
+
+/** The colours of the small dialog windows, which stand apart from the page and its styles. */
+export function dialogColours(theme: unknown): DialogColours {
+  return dialogs[normalizeUiTheme(theme)]
 }

@@ -30,7 +30,7 @@ test('waiting for idle includes what is added meanwhile, waiting for the end doe
   const whenIdle = queue.whenIdle().then(() => {
     idle = true
   })
-  await queue.end()
+  await queue.drain()
   await Promise.resolve()
   expect(idle).toBe(false)
   finishLater()

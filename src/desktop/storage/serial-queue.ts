@@ -18,7 +18,7 @@ export class SerialQueue {
   }
 
   /** Waits for what is queued at this moment, not for what comes later. */
-  end(): Promise<void> {
+  drain(): Promise<void> {
     return this.#end
   }
 

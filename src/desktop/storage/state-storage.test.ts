@@ -87,7 +87,7 @@ test('a save that fails at any operation before the new text is in place changes
         if (name === broken) throw failure('ENOSPC')
       }),
     )
-    await expect(full.atomicWriteJson(file, { save: 3 })).rejects.toThrow('ENOSPC')
+    await expect(full.atomicWriteJson(file, { save: 3 })).rejects.toThrow('磁盘空间不足')
     expect(await readFile(file, 'utf8')).toBe('{"save":2}')
     expect(await readFile(`${file}.backup`, 'utf8')).toBe('{"save":1}')
     expect(await readdir(folder)).toHaveLength(2)
@@ -150,5 +150,7 @@ test('on Windows a file held by a scanner is tried again, for a limited time', a
   await open(files, 'win32').atomicWriteJson(file, { save: 1 })
   expect(await readFile(file, 'utf8')).toBe('{"save":1}')
   held = Number.POSITIVE_INFINITY
-  await expect(open(files, 'win32').atomicWriteJson(file, { save: 2 })).rejects.toThrow('EPERM')
+  await expect(open(files, 'win32').atomicWriteJson(file, { save: 2 })).rejects.toMatchObject({
+    code: 'EPERM',
+  })
 })

@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { type Files, isMissing, nodeFiles, type Patiently, patientlyOn } from './files'
 import { replaceFile } from './replace-file'
 import { removeLeftOvers } from './temporaries'
+import { writeFailure } from './write-failure'
 
 export type Log = (message: string, error?: unknown) => void
 
@@ -107,13 +108,17 @@ export class StateStorage {
     await this.#replace(backupOf(file), text)
   }
 
-  #replace(file: string, text: string, keepAs?: string): Promise<void> {
-    return replaceFile(file, text, {
-      files: this.#files,
-      patiently: this.#patiently,
-      keepAs,
-      onKeepFailed: (error) => this.#log(`文件已保存，但备份未能更新：${file}`, error),
-    })
+  async #replace(file: string, text: string, keepAs?: string): Promise<void> {
+    try {
+      await replaceFile(file, text, {
+        files: this.#files,
+        patiently: this.#patiently,
+        keepAs,
+        onKeepFailed: (error) => this.#log(`文件已保存，但备份未能更新：${file}`, error),
+      })
+    } catch (error) {
+      throw writeFailure(error)
+    }
   }
 
   #version(file: string): Version {

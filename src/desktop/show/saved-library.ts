@@ -1,0 +1,93 @@
+import type { LoadedState, SavedState } from '#shared/bridge/records'
+import { isLoadablePersistedState, isPersistedStateDocument } from '#shared/show/library-check'
+import type { PersistedState } from '#shared/show/records'
+import { SerialQueue } from '../storage/serial-queue'
+import type { Log, StateStorage } from '../storage/state-storage'
+import { t } from '../text/localization'
+import { createMediaIdReader } from './saved-media-ids'
+
+export const STATE_VERSION = 1
+/** The largest library accepted, in UTF-8 bytes of its own text. */
+export const MAX_STATE_BYTES = 50 * 1024 * 1024
+
+export interface SavedLibraryOptions {
+  file: string
+  storage: StateStorage
+  log: Log
+  /** Mends a library that was read before the page sees it; the page saves the result with its next snapshot. */
+  repair?: (data: PersistedState) => PersistedState | Promise<PersistedState>
+  now?: () => Date
+}
+
+/** The operator's whole library in one file, which the page reads once and replaces after each change. */
+export class SavedLibrary {
+  /** Holds every write of the file, and the clean-up of media that must not overlap one. */
+  readonly writes = new SerialQueue()
+  /**
+   * Every media identifier that the file or its backup names, damaged or not; rejects when one of them
+   * can't be read. Ask inside a step of `writes`, so that no save replaces a file between the two reads.
+   */
+  readonly savedMediaIds: () => Promise<ReadonlySet<string>>
+  readonly #options: SavedLibraryOptions
+  #reading: 'not yet' | 'usable' | 'unusable' = 'not yet'
+
+  constructor(options: SavedLibraryOptions) {
+    this.#options = options
+    this.savedMediaIds = createMediaIdReader(options.file)
+  }
+
+  /** The library has been read in this run, or there was none. */
+  get loaded(): boolean {
+    return this.#reading === 'usable'
+  }
+
+  readonly loadState = async (): Promise<LoadedState> => {
+    await this.writes.drain()
+    const document = await this.#read()
+    if (document === null) return { version: STATE_VERSION, data: null, updatedAt: null }
+    const { data, updatedAt } = document
+    return {
+      version: STATE_VERSION,
+      data: this.#options.repair ? await this.#options.repair(data) : data,
+      updatedAt: typeof updatedAt === 'string' ? updatedAt : null,
+    }
+  }
+
+  readonly saveState = async (value: unknown): Promise<SavedState> => {
+    if (this.#reading === 'unusable') throw unusable()
+    if (!isLoadablePersistedState(value)) throw new Error(t('项目数据格式无效，已保留原有项目和备份'))
+    const data = serialise(value)
+    if (Buffer.byteLength(data) > MAX_STATE_BYTES) throw new Error(t('播放器数据超过保存上限'))
+    const updatedAt = (this.#options.now?.() ?? new Date()).toISOString()
+    const text = `{"version":${STATE_VERSION},"data":${data},"updatedAt":"${updatedAt}"}`
+    await this.writes.run(async () => {
+      // A page that saves without having loaded must not replace a library that nobody could read.
+      if (this.#reading === 'not yet') await this.#read()
+      if (this.#reading === 'unusable') throw unusable()
+      await this.#options.storage.atomicWriteSerializedJson(this.#options.file, text)
+    })
+    return { ok: true, updatedAt }
+  }
+
+  async #read() {
+    const { file, storage, log } = this.#options
+    const stored = await storage.readJson(file, isPersistedStateDocument)
+    if (stored.state === 'unusable') {
+      this.#reading = 'unusable'
+      for (const { path, cause } of stored.copies) log(`${t('项目数据读取失败')}：${path}`, cause)
+      throw unusable()
+    }
+    this.#reading = 'usable'
+    return stored.state === 'valid' ? stored.value : null
+  }
+}
+
+const unusable = () => new Error(t('项目数据读取失败，原文件和备份已保留，请恢复备份后重新启动软件'))
+
+function serialise(value: PersistedState): string {
+  try {
+    return JSON.stringify(value)
+  } catch (cause) {
+    throw new Error(t('播放器数据无法序列化'), { cause })
+  }
+}
