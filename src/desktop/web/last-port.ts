@@ -1,0 +1,17 @@
+import { join } from 'node:path'
+import { isRecord } from '#shared/values'
+import type { StateStorage } from '../storage/state-storage'
+
+const isPortRecord = (value: unknown): value is { port: number } =>
+  isRecord(value) && Number.isInteger(value.port) && Number(value.port) > 0 && Number(value.port) < 65536
+
+const fileIn = (folder: string) => join(folder, 'local-server.json')
+
+/** The port of the last run, if any. */
+export async function readLastPort(storage: StateStorage, folder: string): Promise<number | undefined> {
+  return (await storage.loadJson(fileIn(folder), null, isPortRecord))?.port
+}
+
+export async function rememberPort(storage: StateStorage, folder: string, port: number): Promise<void> {
+  await storage.atomicWriteJson(fileIn(folder), { port })
+}

@@ -1,0 +1,155 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import type { ReadableStream as NodeReadableStream } from 'node:stream/web'
+import { PRODUCT_NAME } from '#shared/text/product'
+import { errorCode } from '../storage/files'
+import type { Log } from '../storage/state-storage'
+import { t } from '../text/localization'
+import { sendFile, sendHtml, sendStream, sendText } from './answers'
+import { errorPage } from './error-page'
+import { commonHeaders, contentPolicy, SESSION_HEADER } from './headers'
+import { type MediaSource, serveMedia } from './media'
+import { loadRenderer, type PageRenderer, rendererContext, rendererEnvironment } from './renderer'
+import { findStaticFile } from './static-files'
+
+export interface LocalServer {
+  readonly origin: string
+  readonly port: number
+  /** Known to the windows' request rule only. */
+  readonly sessionToken: string
+  close(): Promise<void>
+}
+
+export interface LocalServerOptions {
+  /** Holds "client", the files of the page, and "server", its entry. */
+  buildFolder: string
+  media: MediaSource
+  log: Log
+  /** Asked for first: the browser knows the operator's sound outputs by the page's port. */
+  preferredPort?: number | undefined
+}
+
+/** Serves the page and its media to our own windows, and to nobody else on this computer. */
+export async function startLocalServer(options: LocalServerOptions): Promise<LocalServer> {
+  const renderer = await loadRenderer(join(options.buildFolder, 'server', 'index.js'))
+  const sessionToken = randomBytes(32).toString('base64url')
+  let origin = ''
+  const server = createServer((request, response) => {
+    void answer({ ...options, renderer, sessionToken, origin }, request, response)
+  })
+  server.on('clientError', (_error, socket) => {
+    if (socket.writable) socket.end('HTTP/1.1 400 Bad Request\r\n\r\n')
+    else socket.destroy()
+  })
+  const port = await listen(server, options.preferredPort)
+  origin = `http://127.0.0.1:${port}`
+  return {
+    origin,
+    port,
+    sessionToken,
+    close: () =>
+      new Promise((resolve, reject) => {
+        server.close((error) => (error ? reject(error) : resolve()))
+        server.closeAllConnections()
+      }),
+  }
+}
+
+async function listen(server: Server, preferredPort?: number): Promise<number> {
+  if (preferredPort !== undefined) {
+    try {
+      return await listenOn(server, preferredPort)
+    } catch (error) {
+      if (!['EADDRINUSE', 'EACCES'].includes(errorCode(error) ?? '')) throw error
+    }
+  }
+  return listenOn(server, 0)
+}
+
+function listenOn(server: Server, port: number): Promise<number> {
+  return new Promise((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', () => {
+      server.off('error', reject)
+      const address = server.address()
+      if (address && typeof address === 'object') resolve(address.port)
+      else reject(new Error('无法建立本地播放器服务'))
+    })
+  })
+}
+
+interface Session extends LocalServerOptions {
+  renderer: PageRenderer
+  sessionToken: string
+  origin: string
+}
+
+async function answer(session: Session, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  try {
+    if (!isOurs(session, request)) return sendText(response, 403, 'Forbidden')
+    if (request.method !== 'GET' && request.method !== 'HEAD') {
+      return sendText(response, 405, 'Method Not Allowed', { Allow: 'GET, HEAD' })
+    }
+    const url = new URL(request.url ?? '/', session.origin)
+    if (url.pathname.startsWith('/media/')) {
+      return await serveMedia(request, response, url.pathname.slice('/media/'.length), session.media)
+    }
+    if (url.pathname === '/__ombrix_error') {
+      const detail = url.searchParams.get('detail') || '本地播放器界面加载失败。'
+      return sendHtml(response, 503, errorPage(t('{0} 无法启动', [PRODUCT_NAME]), detail))
+    }
+    const file = await findStaticFile(join(session.buildFolder, 'client'), url.pathname)
+    if (file) {
+      response.writeHead(200, file.headers)
+      if (request.method === 'HEAD') response.end()
+      else await sendFile(response, file.path)
+      return
+    }
+    await render(session, request, response, url)
+  } catch (error) {
+    session.log('local request failed', error)
+    if (response.headersSent) response.destroy()
+    else sendHtml(response, 500, errorPage('本地播放器加载失败', errorText(error)))
+  }
+}
+
+const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** The exact host keeps out pages that reach us under another name; the secret, everything but our windows. */
+function isOurs({ origin, sessionToken }: Session, { headers }: IncomingMessage): boolean {
+  const given = headers[SESSION_HEADER]
+  if (headers.host !== origin.slice('http://'.length) || typeof given !== 'string') return false
+  const [a, b] = [Buffer.from(given), Buffer.from(sessionToken)]
+  return a.length === b.length && timingSafeEqual(a, b)
+}
+
+async function render(
+  session: Session,
+  request: IncomingMessage,
+  response: ServerResponse,
+  url: URL,
+): Promise<void> {
+  const policy = contentPolicy(`'nonce-${randomBytes(18).toString('base64')}'`)
+  const headers = new Headers()
+  for (const [name, values] of Object.entries(request.headersDistinct)) {
+    if (name !== SESSION_HEADER) for (const value of values ?? []) headers.append(name, value)
+  }
+  headers.set('Content-Security-Policy', policy)
+  const rendered = await session.renderer.fetch(
+    new Request(url, { method: request.method ?? 'GET', headers }),
+    rendererEnvironment(join(session.buildFolder, 'client')),
+    rendererContext(session.log),
+  )
+
+  response.statusCode = rendered.status
+  response.setHeader('Cache-Control', 'no-store')
+  for (const [name, value] of rendered.headers) response.setHeader(name, value)
+  for (const [name, value] of Object.entries(commonHeaders(policy))) response.setHeader(name, value)
+  if (request.method === 'HEAD' || !rendered.body) {
+    response.end()
+    return
+  }
+  await sendStream(response, Readable.fromWeb(rendered.body as NodeReadableStream))
+}
