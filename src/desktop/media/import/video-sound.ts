@@ -120,8 +120,8 @@ const FINAL = new Set([
 /** Writes the first audio stream of a local video to an M4A file, which the caller has to clean up. */
 export async function extractVideoAudio(source: string, options: VideoSoundOptions): Promise<VideoSound> {
   const { ffmpegPath, signal, killGraceMs, maxOutputBytes } = options
-  const timeoutMs =
-    Number.isFinite(options.timeoutMs) && options.timeoutMs ? options.timeoutMs : DEFAULT_TIMEOUT_MS
+  const asked = options.timeoutMs ?? 0
+  const timeoutMs = Number.isFinite(asked) && asked > 0 ? asked : DEFAULT_TIMEOUT_MS
   throwIfAborted(signal)
   if (maxOutputBytes !== undefined && !(Number.isSafeInteger(maxOutputBytes) && maxOutputBytes > 0)) {
     throw audioError('提取音频可用空间不足', 'extraction_size_limit')

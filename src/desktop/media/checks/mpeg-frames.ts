@@ -1,0 +1,64 @@
+import type { MpegFacts } from '../store/records'
+import { readingRanges } from './positioned-reads'
+
+const WINDOW_BYTES = 8192
+/** Places at which the first frame may begin: right at the start, or after the padding of a tag. */
+const STARTS = 4
+const STARTS_AFTER_TAG = 4096
+
+const LAYER3_KBPS = {
+  mpeg1: [0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320],
+  mpeg2: [0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160],
+}
+/** Sample rates by the version field of a frame. */
+const MPEG_RATES: Readonly<Record<number, readonly number[]>> = {
+  3: [44100, 48000, 32000],
+  2: [22050, 24000, 16000],
+  0: [11025, 12000, 8000],
+}
+
+/** The frame header at a position; a length of 0 stands for an unknown one. */
+export function mpegFrameAt(bytes: Buffer, at: number): { layer: 1 | 2 | 3; length: number } | null {
+  if (at + 4 > bytes.length) return null
+  const header = bytes.readUInt32BE(at)
+  if (header >>> 21 !== 0x7ff) return null
+  const version = (header >>> 19) & 3
+  const layerBits = (header >>> 17) & 3
+  const bitrate = (header >>> 12) & 15
+  const sampleRate = MPEG_RATES[version]?.[(header >>> 10) & 3]
+  if (!sampleRate || layerBits === 0 || bitrate === 15) return null
+  const layer = (4 - layerBits) as 1 | 2 | 3
+  const isMpeg1 = version === 3
+  const kbps = LAYER3_KBPS[isMpeg1 ? 'mpeg1' : 'mpeg2'][bitrate] ?? 0
+  if (layer !== 3 || kbps === 0) return { layer, length: 0 }
+  const padding = (header >>> 9) & 1
+  return { layer, length: Math.floor(((isMpeg1 ? 144 : 72) * kbps * 1000) / sampleRate) + padding }
+}
+
+/** Whether a file is a plain stream of MPEG audio frames, and whether its bit rate varies. */
+export function mpegAudioInfo(path: string, size: number, signal?: AbortSignal): Promise<MpegFacts | null> {
+  return readingRanges(path, size, signal, async (file) => {
+    const tag = tagLength(await file.read(0, 10))
+    if (tag >= size) return null
+    const window = await file.read(tag, WINDOW_BYTES)
+    const starts = Math.min(window.length, tag > 0 ? STARTS_AFTER_TAG : STARTS)
+    for (let at = 0; at < starts; at++) {
+      const frame = mpegFrameAt(window, at)
+      if (!frame) continue
+      const next = at + frame.length
+      const isFalseSync = frame.length > 0 && next + 4 <= window.length && !mpegFrameAt(window, next)
+      if (isFalseSync) continue
+      const first = window.toString('latin1', at + 4, at + Math.max(frame.length, 64))
+      return { layer: frame.layer, vbr: frame.layer === 3 && /Xing|VBRI/.test(first) }
+    }
+    return null
+  })
+}
+
+/** The bytes that an ID3v2 tag takes in front of the audio. */
+function tagLength(head: Buffer): number {
+  if (head.length < 10 || head.toString('latin1', 0, 3) !== 'ID3') return 0
+  const size = head.subarray(6, 10).reduce((sum, byte) => sum * 128 + (byte & 127), 0)
+  const hasFooter = (head.readUInt8(5) & 0x10) !== 0
+  return 10 + size + (hasFooter ? 10 : 0)
+}
