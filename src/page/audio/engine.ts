@@ -1,18 +1,16 @@
+import { DEFAULT_OUTPUT_FX, normalizeOutputFx } from '#shared/audio/output-fx'
 import type { Stop } from '#shared/scope'
 import type { AudioHost, PageEnv } from '../env'
+import { diagnosticDeviceId, recordPlaybackDiagnostic } from '../shell/diagnostics'
 import type { Deck } from './decks/deck'
-
-/** The meter tap: what the programme output plays, left and right. */
-export interface StereoAnalysers {
-  readonly left: AnalyserNode
-  readonly right: AnalyserNode
-}
-
-/** A value that can be read and followed. */
-export interface Observable<T> {
-  get(): T
-  subscribe(changed: () => void): Stop
-}
+import { disposeDeck } from './decks/disposal'
+import { createDuckingControl } from './effects/ducking'
+import { errorName } from './effects/output-protection'
+import { OutputSpectrumStore, type StereoAnalysers } from './meters/analysis-store'
+import { analysisNow } from './meters/levels'
+import { createMonitorOutput, type MonitorOutput } from './monitor/output'
+import { type Observable, observable } from './observable'
+import { createProgrammeChain, type ProgrammeChain } from './programme-chain'
 
 /** Owns the page's one output context, the programme chain, the decks and the monitor bus. */
 export interface AudioEngine {
@@ -22,7 +20,9 @@ export interface AudioEngine {
   readonly audioContext: AudioContext | null
   /** Where the envelopes of the main decks go. */
   readonly masterGain: GainNode | null
+  /** What the programme plays; all views read it through `analysis`. */
   readonly stereoAnalysers: Observable<StereoAnalysers | null>
+  readonly analysis: OutputSpectrumStore
   /** The start order for a deck that begins to sound: each call gives the next higher number. */
   nextPlayOrder(): number
   /** The system stopped the output during playback and it could not be resumed. */
@@ -53,4 +53,160 @@ export interface AudioEngine {
   teardown(): void
 }
 
-export declare function createAudioEngine(host: { audio: AudioHost; env: PageEnv }): AudioEngine
+const INITIAL_VOLUME = 84
+
+export function createAudioEngine(host: { audio: AudioHost; env: PageEnv }): AudioEngine {
+  const decks = new Map<string, Deck>()
+  const analysis = new OutputSpectrumStore(host.env.timer, analysisNow)
+  const stereoAnalysers = observable<StereoAnalysers | null>(null)
+  const interruptedListeners = new Set<() => void>()
+  const monitorListeners = new Set<(message: string) => void>()
+  const ducking = createDuckingControl()
+  const duckingWanted = { active: false, percent: 25 }
+  let fx = DEFAULT_OUTPUT_FX
+  let volume = INITIAL_VOLUME
+  let monitorVolume: number | undefined
+  let usesSystemVolume = false
+  let playOrder = 0
+  let chain: ProgrammeChain | null = null
+  let monitor: MonitorOutput | null = null
+
+  const alive = (one: ProgrammeChain | null) => one !== null && one.context.state !== 'closed'
+  const anyPlaying = () => [...decks.values()].some((deck) => !deck.audio.paused)
+  const tellMonitorUnavailable = (message: string) => {
+    for (const listener of [...monitorListeners]) listener(message)
+  }
+
+  function disableMonitorOutput(): void {
+    const leaving = monitor
+    monitor = null
+    leaving?.dispose()
+  }
+
+  function release(): void {
+    for (const deck of decks.values()) disposeDeck(deck)
+    decks.clear()
+    disableMonitorOutput()
+    analysis.bind(null)
+    const leaving = chain
+    chain = null
+    leaving?.dispose()
+  }
+
+  /** A context that the system stops while cards sound is started again at once. */
+  async function followState(context: AudioContext): Promise<void> {
+    recordPlaybackDiagnostic('audio.context-state', { state: context.state, count: decks.size })
+    if (context.state === 'running' || context.state === 'closed' || !anyPlaying()) return
+    try {
+      await context.resume()
+    } catch (error) {
+      if (chain?.context !== context) return
+      const fields = { state: context.state, errorName: errorName(error), playing: true }
+      recordPlaybackDiagnostic('audio.resume-failed', fields, true)
+      for (const listener of [...interruptedListeners]) listener()
+    }
+  }
+
+  function ensureChain(wantedVolume: number): ProgrammeChain {
+    volume = wantedVolume
+    monitorVolume ??= wantedVolume
+    if (chain && alive(chain)) return chain
+    release()
+    const built = createProgrammeChain(host, { volume, fx, ducking })
+    chain = built
+    built.context.onstatechange = () => void followState(built.context)
+    stereoAnalysers.set(built.analysers)
+    analysis.bind(built.analysers)
+    return built
+  }
+
+  function ensureMonitor(): MonitorOutput {
+    if (!chain || !alive(chain)) throw new Error('请先初始化音频输出，再启用监听。')
+    monitor ??= createMonitorOutput(host, chain.context, {
+      systemVolumeActive: () => usesSystemVolume,
+      onUnavailable: tellMonitorUnavailable,
+      volume: monitorVolume ?? volume,
+      fx,
+      ducking: duckingWanted,
+    })
+    return monitor
+  }
+
+  return {
+    decks,
+    analysis,
+    stereoAnalysers,
+    get audioContext() {
+      return chain?.context ?? null
+    },
+    get masterGain() {
+      return chain?.master ?? null
+    },
+    nextPlayOrder: () => ++playOrder,
+    onInterrupted(run) {
+      interruptedListeners.add(run)
+      return () => void interruptedListeners.delete(run)
+    },
+    onMonitorUnavailable(run) {
+      monitorListeners.add(run)
+      return () => void monitorListeners.delete(run)
+    },
+
+    getMonitorInput: () => ensureMonitor().input,
+    async prepareMonitorOutput(deviceId) {
+      try {
+        return await ensureMonitor().prepare(deviceId)
+      } catch (error) {
+        disableMonitorOutput()
+        tellMonitorUnavailable((error as Error | null)?.message || '无法打开监听输出，请检查设备。')
+        return false
+      }
+    },
+    disableMonitorOutput,
+
+    ensureAudioEngine: (wanted) => ensureChain(wanted).context,
+    async routeOutput(deviceId) {
+      const device = diagnosticDeviceId(deviceId)
+      if (!chain) return deviceId === 'default'
+      try {
+        const routed = await chain.route(deviceId)
+        if (routed) recordPlaybackDiagnostic('audio.route', { device, route: chain?.routeKind, ok: true })
+        return routed
+      } catch (error) {
+        recordPlaybackDiagnostic('audio.route-failed', { device, errorName: errorName(error) }, true)
+        return false
+      }
+    },
+    async resumeContext(wanted) {
+      const current = ensureChain(wanted)
+      await current.resume()
+      return current.context
+    },
+    setMasterVolume(value, monitorValue = value, usesSystem = false, immediate = false) {
+      usesSystemVolume = usesSystem
+      volume = value
+      monitorVolume = monitorValue
+      monitor?.setVolume(monitorValue)
+      chain?.setVolume(value, immediate)
+    },
+    setDucking(active, percent) {
+      Object.assign(duckingWanted, { active, percent })
+      ducking.set(active, percent)
+      monitor?.setDucking(active, percent)
+    },
+    setOutputFx(settings) {
+      fx = normalizeOutputFx(settings)
+      monitor?.setFx(fx)
+      analysis.setEnabled(fx.spectrum.enabled)
+      chain?.setFx(fx)
+    },
+    getCompressionReduction: () => (fx.enabled && fx.compressor.enabled && chain ? chain.getReduction() : 0),
+    getOutputProtectionLatencySeconds: () =>
+      chain && alive(chain) ? chain.protection.latencyFrames / chain.context.sampleRate : 0,
+    isContextAlive: () => alive(chain),
+    teardown() {
+      recordPlaybackDiagnostic('audio.teardown', { count: decks.size, playing: anyPlaying() })
+      release()
+    },
+  }
+}

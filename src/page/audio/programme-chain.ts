@@ -1,0 +1,118 @@
+import type { OutputFx } from '#shared/audio/output-fx'
+import type { AudioHost, PageEnv } from '../env'
+import { recordPlaybackDiagnostic } from '../shell/diagnostics'
+import type { DuckingControl } from './effects/ducking'
+import { createOutputProtection } from './effects/output-protection'
+import { createEffectsRack } from './effects/rack'
+import { attempt } from './graph'
+import type { StereoAnalysers } from './meters/analysis-store'
+import { glideParam, setParam } from './params'
+
+const FADER_SECONDS = 0.015
+
+type Sink = { setSinkId?: (id: string) => Promise<void> }
+
+/** Left and right of what the programme really plays. */
+function createMeterTap(context: AudioContext, source: AudioNode): StereoAnalysers {
+  const stereo = context.createGain()
+  stereo.channelCount = 2
+  stereo.channelCountMode = 'explicit'
+  stereo.channelInterpretation = 'speakers'
+  const splitter = context.createChannelSplitter(2)
+  source.connect(stereo).connect(splitter)
+  const analyser = (channel: number) => {
+    const node = context.createAnalyser()
+    node.fftSize = 4096
+    node.smoothingTimeConstant = 0
+    splitter.connect(node, channel)
+    return node
+  }
+  return { left: analyser(0), right: analyser(1) }
+}
+
+/** The page's output context, with everything between the decks and the loudspeakers. */
+export function createProgrammeChain(
+  host: { audio: AudioHost; env: PageEnv },
+  options: { volume: number; fx: OutputFx; ducking: DuckingControl },
+) {
+  const context = host.audio.newContext({ latencyHint: 'playback' })
+  recordPlaybackDiagnostic('audio.context-created', {
+    state: context.state,
+    sampleRate: context.sampleRate,
+    baseLatency: context.baseLatency,
+    outputLatency: context.outputLatency,
+  })
+  const master = context.createGain()
+  const fader = context.createGain()
+  fader.gain.value = options.volume / 100
+  const duckingStage = context.createGain()
+  options.ducking.bind(duckingStage)
+  const effects = createEffectsRack(host.env, context, master, fader, options.fx)
+  const protection = createOutputProtection(context, {
+    ...host,
+    onState: (state, reason) =>
+      recordPlaybackDiagnostic(
+        'audio.output-protection',
+        { state, reason, source: 'main' },
+        state === 'fallback',
+      ),
+    onBrokenSamples: effects.renew,
+  })
+  fader.connect(duckingStage).connect(protection.input)
+
+  const selectable = context as Sink
+  let element: (HTMLAudioElement & Sink) | null = null
+  if (selectable.setSinkId) {
+    protection.output.connect(context.destination)
+    // The first selection takes time, a repeated one none: so this one spares the first start the wait.
+    selectable.setSinkId('').catch(() => {})
+  } else {
+    const destination = context.createMediaStreamDestination()
+    protection.output.connect(destination)
+    element = host.audio.newMedia()
+    element.srcObject = destination.stream
+    element.play().catch(() => {})
+  }
+
+  return {
+    context,
+    master,
+    protection,
+    analysers: createMeterTap(context, protection.output),
+    setFx: effects.set,
+    getReduction: effects.getReduction,
+    setVolume(value: number, immediate: boolean): void {
+      const now = context.currentTime
+      if (immediate) setParam(fader.gain, value / 100, now)
+      else glideParam(fader.gain, value / 100, now, FADER_SECONDS)
+    },
+    async resume(): Promise<void> {
+      if (context.state === 'suspended') await context.resume()
+      if (!protection.isReady) await protection.ready
+      if (element?.paused) element.play().catch(() => {})
+    },
+    /** True when the programme now plays on that device. */
+    async route(deviceId: string): Promise<boolean> {
+      const sink = selectable.setSinkId ? selectable : element
+      if (!sink?.setSinkId) return deviceId === 'default'
+      await sink.setSinkId(deviceId === 'default' ? '' : deviceId)
+      return true
+    },
+    routeKind: selectable.setSinkId ? 'context' : 'media-bridge',
+    dispose(): void {
+      options.ducking.bind(null)
+      effects.dispose()
+      protection.dispose()
+      if (element) {
+        const stream = element.srcObject as MediaStream | null
+        attempt(() => element?.pause())
+        element.srcObject = null
+        for (const track of stream?.getTracks() ?? []) track.stop()
+      }
+      context.onstatechange = null
+      if (context.state !== 'closed') context.close().catch(() => {})
+    },
+  }
+}
+
+export type ProgrammeChain = ReturnType<typeof createProgrammeChain>
