@@ -1,10 +1,32 @@
+import { cutText } from '../text/cut'
+
 /** Colour names of new music cards, in rotation. */
 export const colorNames = ['teal', 'orange', 'cyan', 'coral', 'mint', 'amber'] as const
 /** Colours of new categories, by index. */
 export const categoryPalette = ['#11a99a', '#ef8b48', '#42aebe', '#f26f55', '#7ab8a7', '#d59a46'] as const
 
-export declare function isCardColor(value: unknown): value is string
-export declare function validTagLabel(value: unknown): value is string
-export declare function normalizeTagLabel(value: unknown): string
-export declare function validTrackFontScale(value: unknown): value is number
-export declare function normalizeTrackFontScale(value: unknown): number | undefined
+const MAX_TAG_LABEL = 40
+// Control characters and line separators would break a tag's single line.
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
+const UNPRINTABLE = /[\u0000-\u001f\u007f\u2028\u2029]+/g
+
+export function isCardColor(value: unknown): value is string {
+  return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
+}
+
+export function validTagLabel(value: unknown): value is string {
+  return typeof value === 'string' && value.length <= MAX_TAG_LABEL && value.search(UNPRINTABLE) < 0
+}
+
+export function normalizeTagLabel(value: unknown): string {
+  return typeof value === 'string' ? cutText(value.replace(UNPRINTABLE, ' '), MAX_TAG_LABEL) : ''
+}
+
+export function validTrackFontScale(value: unknown): value is number {
+  return typeof value === 'number' && value >= 0.5 && value <= 1.5
+}
+
+/** A scale worth storing: 1 is what a card without one has. */
+export function normalizeTrackFontScale(value: unknown): number | undefined {
+  return validTrackFontScale(value) && value !== 1 ? value : undefined
+}

@@ -1,13 +1,69 @@
+import { allGridTracks } from './all-music-cells'
+import { type CellField, isCell, redealCells, replaceCards, withCell } from './cells'
 import type { Placement } from './list-order'
-import type { Project, ShowView } from './records'
+import { categoryItems, sortModeOf } from './order'
+import type { Project, ShowView, Track } from './records'
 
 export type GroupTarget =
   | { readonly anchorId: string; readonly placement: Placement; readonly slot?: never }
   | { readonly slot: number; readonly anchorId?: never; readonly placement?: never }
 
-export declare function moveTrackGroup(
+/** The view's order with the block before or after the anchor; the view's cells stay the same. */
+function moveToAnchor(
+  order: readonly Track[],
+  block: readonly Track[],
+  rest: readonly Track[],
+  target: { anchorId: string; placement: Placement },
+  field: CellField,
+): Track[] | null {
+  const anchor = rest.findIndex(({ id }) => id === target.anchorId)
+  if (anchor < 0) return null
+  const position = target.placement === 'after' ? anchor + 1 : anchor
+  return redealCells(order, rest.toSpliced(position, 0, ...block), field)
+}
+
+/** The block on consecutive cells from `slot`; the cards behind move up only as far as needed. */
+function moveToCell(
+  order: readonly Track[],
+  block: readonly Track[],
+  slot: number,
+  field: CellField,
+): Track[] | null {
+  if (!isCell(slot) || !isCell(slot + block.length - 1)) return null
+  const cells = new Map(block.map((card, index) => [card, slot + index]))
+  let next = slot + block.length
+  for (const [position, card] of order.entries()) {
+    if (cells.has(card)) continue
+    const cell = card[field] ?? position
+    cells.set(card, cell < slot ? cell : Math.max(cell, next))
+    if (cell >= slot) next = Math.max(cell, next) + 1
+  }
+  if ([...cells.values()].some((cell) => !isCell(cell))) return null
+  return order.map((card) => withCell(card, field, cells.get(card))).sort((a, b) => a[field]! - b[field]!)
+}
+
+/**
+ * Moves the selected cards of a view together, in their order there. Only a show sorted by hand has places
+ * to move to; a move that isn't possible answers the very show.
+ */
+export function moveTrackGroup(
   project: Project,
   view: ShowView,
   sourceIds: readonly string[],
   target: GroupTarget,
-): Project
+): Project {
+  if (sortModeOf(project) !== 'manual') return project
+  const field: CellField = view === null ? 'allSlot' : 'slot'
+  const order = view === null ? allGridTracks(project.tracks) : categoryItems(project, view)
+  const sources = new Set(sourceIds)
+  const block = order.filter(({ id }) => sources.has(id))
+  if (block.length === 0 || block.length < sources.size) return project
+  const rest = order.filter(({ id }) => !sources.has(id))
+  const moved =
+    target.slot === undefined
+      ? moveToAnchor(order, block, rest, target, field)
+      : moveToCell(order, block, target.slot, field)
+  if (!moved) return project
+  const tracks = view === null ? moved : replaceCards(project.tracks, moved)
+  return tracks.every((card, index) => card === project.tracks[index]) ? project : { ...project, tracks }
+}

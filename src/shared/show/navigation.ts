@@ -1,4 +1,6 @@
-import type { AudioTrack, Project, ShowView, Track } from './records'
+import { navigationAudioQueue } from './order'
+import { type AudioTrack, isAudioTrack, type Project, type ShowView, type Track } from './records'
+import { isPlayable } from './standby'
 
 export interface NavigationScope {
   readonly projectId: string
@@ -67,4 +69,67 @@ export type ShowNavigationDecision =
       readonly reason?: never
     }
 
-export declare function resolveShowPlaybackNavigation(request: NavigationRequest): ShowNavigationDecision
+const isScopeOf = (scope: NavigationScope, project: Project, track: Track) =>
+  scope.projectId === project.id && (scope.categoryId === null || scope.categoryId === track.categoryId)
+
+const startOf = (track: AudioTrack, scope: NavigationScope): ShowNavigationDecision => ({
+  state: isPlayable(track) ? 'ready' : 'unready',
+  track,
+  scope,
+})
+
+/** The operator's selection, when it has a say in what comes next. */
+function selectedCue(request: NavigationRequest) {
+  const { projects, selectedId, initialScope, direction, accepts } = request
+  if (direction !== 1 || !selectedId) return null
+  const project = projects.find(({ tracks }) => tracks.some(({ id }) => id === selectedId))
+  const track = project?.tracks.find(({ id }) => id === selectedId)
+  if (!project || !track || !isAudioTrack(track) || !accepts(track)) return null
+  const categoryId =
+    initialScope && isScopeOf(initialScope, project, track) ? initialScope.categoryId : track.categoryId
+  return { track, trackId: track.id, scope: { projectId: project.id, categoryId } }
+}
+
+/**
+ * The one decision behind every next and previous command of an output route. A card that isn't ready is
+ * answered as such and never skipped: jumping over a song that is still being checked would play the wrong
+ * one to a full hall.
+ */
+export function resolveShowPlaybackNavigation(request: NavigationRequest): ShowNavigationDecision {
+  const { projects, anchor, pending, selectedId, initialScope, direction, currentTrackId, accepts } = request
+  const retry = request.retry?.direction === direction ? request.retry : null
+  let position: NavigationPosition | null = pending ?? retry ?? anchor ?? null
+
+  const selected = selectedCue(request)
+  const plays = selected !== null && selected.trackId === currentTrackId
+  const isProgress =
+    selected !== null && request.selectedIsProgress && selected.trackId === (pending ?? anchor)?.trackId
+  if (selected && !plays && !isProgress) return startOf(selected.track, selected.scope)
+  if (selected && plays) {
+    const { trackId, scope } = selected
+    position = [pending, anchor].find((known) => known?.trackId === trackId) ?? { ...scope, trackId }
+  }
+
+  const scope = position ?? initialScope
+  if (!scope) return { state: 'empty' }
+  const project = projects.find(({ id }) => id === scope.projectId)
+  const hasView = scope.categoryId === null || project?.categories.some(({ id }) => id === scope.categoryId)
+  if (!project || !hasView) {
+    return position ? { state: 'unready', reason: 'source-missing', scope } : { state: 'empty', scope }
+  }
+
+  const queue = navigationAudioQueue(project, scope.categoryId).filter(accepts)
+  if (retry && !pending && !(plays && !isProgress)) {
+    const retried = queue.find(({ id }) => id === retry.trackId)
+    return retried ? startOf(retried, scope) : { state: 'unready', reason: 'target-missing', scope }
+  }
+  if (position) {
+    const { trackId } = position
+    const current = queue.findIndex(({ id }) => id === trackId)
+    if (current < 0) return { state: 'unready', reason: 'anchor-missing', scope }
+    const next = queue[current + direction]
+    return next ? startOf(next, scope) : { state: 'end', scope }
+  }
+  const first = queue.find(({ id }) => id === selectedId) ?? queue[0]
+  return first ? startOf(first, scope) : { state: 'empty', scope }
+}

@@ -1,5 +1,15 @@
+import { uniqueName } from '../text/unique-name'
+import { patched } from '../values'
+import { allGridTracks } from './all-music-cells'
+import { makeId, normalizeNoteTrack, normalizeStandbyTarget } from './cards'
+import { normalizeTrackSlots } from './category-cells'
+import { withCell } from './cells'
+import { insertCueNote } from './insert'
 import type { Placement } from './list-order'
-import type { Category, Project, Track } from './records'
+import { normalizeMarkerLinks, normalizeProjectMarkerLinks, remapMarkerLinks } from './marker-links'
+import { categoryItems, sortModeOf } from './order'
+import { type AudioTrack, type Category, isAudioTrack, type Project, type Track } from './records'
+import { normalizeCueProject } from './shows'
 
 /** Where new cards land; without an anchor and a cell, at the end of the category. */
 export interface PlacementTarget {
@@ -43,27 +53,166 @@ export interface CopiedCategory {
 
 export type CueClipboard = CopiedTracks | CopiedCategory
 
-export declare function insertImportedTracks(
+/** Turns a sorted show into one sorted by hand that looks the same. */
+function fixedAsItLooks(project: Project): Project {
+  const sizes = new Map<string, number>()
+  const tracks = categoryItems(project, null).map((track, position) => {
+    const slot = sizes.get(track.categoryId) ?? 0
+    sizes.set(track.categoryId, slot + 1)
+    return patched<Track>(track, { slot: track.categoryId === '' ? undefined : slot, allSlot: position })
+  })
+  return { ...project, sortMode: 'manual', tracks }
+}
+
+/** The card's cell in the target's grid, or its position where it has none. */
+function cellOf(project: Project, card: Track, scope: PlacementTarget['scope']): number {
+  const cards = scope === 'all' ? allGridTracks(project.tracks) : categoryItems(project, card.categoryId)
+  const position = cards.findIndex(({ id }) => id === card.id)
+  return cards[position]?.[scope === 'all' ? 'allSlot' : 'slot'] ?? position
+}
+
+function startCell(project: Project, target: PlacementTarget): number | undefined {
+  const anchor = project.tracks.find(({ id }) => id === target.anchorId)
+  if (!anchor) return target.slot
+  return cellOf(project, anchor, target.scope) + (target.placement === 'after' ? 1 : 0)
+}
+
+/** Gives up the all-music cells, so that a card without room goes to the end of its category. */
+function appendWithoutGrid(project: Project, track: Track): Project {
+  const tracks = allGridTracks(project.tracks).map((card) => withCell(card, 'allSlot', undefined))
+  return insertCueNote({ ...project, tracks }, track, null)
+}
+
+/**
+ * Places new cards on consecutive cells from the place that the operator named, or at the end. An exact place
+ * in a sorted show first turns it to "manual", as it looks; the caller says so.
+ */
+export function insertImportedTracks(
   project: Project,
   incoming: readonly Track[],
   target: PlacementTarget,
-): Project
-export declare function tailSlot(project: Project, categoryId: string, scope: 'category' | 'all'): number
-export declare function placeTrackCopies(
+): Project {
+  if (target.projectId !== project.id || incoming.length === 0) return project
+  const isPositioned = target.anchorId !== undefined || target.slot !== undefined
+  const arranged = isPositioned && sortModeOf(project) !== 'manual' ? fixedAsItLooks(project) : project
+  const start = startCell(arranged, target)
+  return incoming.reduce((show, track, index) => {
+    const card = patched<Track>(track, { categoryId: target.categoryId })
+    const placement = start === undefined ? undefined : { scope: target.scope, slot: start + index }
+    const placed = insertCueNote(show, card, null, placement)
+    return placed.tracks.some(({ id }) => id === card.id) ? placed : appendWithoutGrid(show, card)
+  }, arranged)
+}
+
+/** The first cell behind the last card of the view; gaps inside stay open. */
+export function tailSlot(project: Project, categoryId: string, scope: 'category' | 'all'): number {
+  const cards =
+    scope === 'all' ? project.tracks : project.tracks.filter((card) => card.categoryId === categoryId)
+  if (sortModeOf(project) !== 'manual') return cards.length
+  const field = scope === 'all' ? 'allSlot' : 'slot'
+  return cards.reduce((tail, card, position) => Math.max(tail, (card[field] ?? position) + 1), 0)
+}
+
+/** Places copies next to their sources (duplicate), or together behind a card or at the end (paste). */
+export function placeTrackCopies(
   project: Project,
   copies: readonly TrackCopy[],
-  placement: CopyPlacement,
-): Project
-export declare function snapshotTracks(tracks: readonly Track[], source?: Project): Track[]
-export declare function remapStandbyTarget(
+  { kind, scope, anchorId }: CopyPlacement,
+): Project {
+  const [first] = copies
+  if (!first) return project
+  const { id: projectId } = project
+  const show: Project = { ...project, tracks: normalizeTrackSlots(project.tracks) }
+  if (kind === 'duplicate') {
+    return copies.reduce((placed, { sourceId, track }) => {
+      const source = placed.tracks.find(({ id }) => id === sourceId)
+      if (!source) return placed
+      const target = { projectId, categoryId: source.categoryId, scope, anchorId: sourceId } as const
+      return insertImportedTracks(placed, [track], { ...target, placement: 'after' })
+    }, show)
+  }
+  const { categoryId } = first.track
+  const tracks = copies.map(({ track }) => track)
+  const anchor = show.tracks.find(({ id }) => id === anchorId)
+  if (anchor && (scope === 'all' || anchor.categoryId === categoryId)) {
+    const target = { projectId, categoryId: anchor.categoryId, scope, anchorId: anchor.id } as const
+    return insertImportedTracks(show, tracks, { ...target, placement: 'after' })
+  }
+  const slot = tailSlot(show, categoryId, scope)
+  return insertImportedTracks(show, tracks, { projectId, categoryId, scope, slot })
+}
+
+/** Copies of cards, as their show would repair them, that share no list with the live ones. */
+export function snapshotTracks(tracks: readonly Track[], source?: Project): Track[] {
+  const repaired = source ? normalizeCueProject({ ...source, tracks }).tracks : tracks.map(normalizeNoteTrack)
+  return repaired.map((card) => {
+    if (!isAudioTrack(card)) return { ...card, noteRuns: card.noteRuns && [...card.noteRuns] }
+    const links = normalizeMarkerLinks(card)
+    return patched<AudioTrack>(card, {
+      waveform: card.waveform && [...card.waveform],
+      waveformMarkers: card.waveformMarkers && [...card.waveformMarkers],
+      waveformMarkerLinks: links.length > 0 ? links : undefined,
+    })
+  })
+}
+
+/**
+ * Gives a copy a standby room that is valid where it goes: the copied room, or the same one within its show.
+ * In another show it stops jumping, since an identifier names a category only in its own show.
+ */
+export function remapStandbyTarget(
   track: Track,
   sourceProjectId: string | null | undefined,
   destination: Pick<Project, 'id' | 'categories'>,
   categoryIds?: ReadonlyMap<string, string>,
-): Track
-export declare function pasteCategory(
+): Track {
+  const card = normalizeNoteTrack(track)
+  if (!isAudioTrack(card)) return card
+  const copiedRoom = card.standbyCategoryId && categoryIds?.get(card.standbyCategoryId)
+  if (copiedRoom) {
+    return normalizeStandbyTarget({ ...card, standbyCategoryId: copiedRoom }, destination.categories)
+  }
+  if (sourceProjectId === destination.id) return normalizeStandbyTarget(card, destination.categories)
+  if (!card.jumpToStandby && card.standbyCategoryId === undefined) return card
+  return patched<AudioTrack>(card, { jumpToStandby: false, standbyCategoryId: undefined })
+}
+
+/** Adds a copied category with copies of its cards, laid out as they were. */
+export function pasteCategory(
   project: Project,
   clipboard: CopiedCategory,
-  newId?: (prefix: string) => string,
-  now?: number,
-): Project
+  newId: (prefix: string) => string = makeId,
+  now = Date.now(),
+): Project {
+  const show = normalizeCueProject(project)
+  const category: Category = {
+    ...clipboard.category,
+    id: newId('category'),
+    name: uniqueName(
+      clipboard.category.name,
+      show.categories.map(({ name }) => name),
+    ),
+  }
+  const destination = { id: show.id, categories: [...show.categories, category] }
+  const categoryIds = new Map([[clipboard.category.id, category.id]])
+  const trackIds = new Map(clipboard.tracks.map(({ id }) => [id, newId('track')]))
+  const copies = snapshotTracks(clipboard.tracks).map((snapshot, position) => {
+    const card = remapStandbyTarget(snapshot, clipboard.sourceProjectId, destination, categoryIds)
+    return patched<Track>(card, {
+      id: trackIds.get(snapshot.id)!,
+      categoryId: category.id,
+      allSlot: undefined,
+      importedAt: now + position,
+      hasPlayed: undefined,
+      quickPlayKey: undefined,
+    })
+  })
+  const linked = remapMarkerLinks(copies, trackIds, {
+    retainUnmappedTargets: clipboard.sourceProjectId === show.id,
+  })
+  return normalizeProjectMarkerLinks({
+    ...show,
+    categories: destination.categories,
+    tracks: [...show.tracks, ...linked],
+  })
+}

@@ -1,4 +1,21 @@
-import type { AudioTrack, Project, Track } from './records'
+import { normalizeStandbyTarget } from './cards'
+import { categoryAudioQueue } from './order'
+import { type AudioTrack, isAudioTrack, type Project, type Track } from './records'
 
-export declare function standbyCategoryFor(project: Project, track: Track): string | null
-export declare function standbyAfter(project: Project, finished: Track, blocked?: boolean): AudioTrack | null
+/** The standby room that a card goes on to, or null. */
+export function standbyCategoryFor(project: Project, track: Track): string | null {
+  if (!isAudioTrack(track) || track.jumpToStandby !== true) return null
+  return normalizeStandbyTarget(track, project.categories).standbyCategoryId ?? null
+}
+
+export function isPlayable(track: Track): boolean {
+  return track.status === 'ready' && Boolean(track.src)
+}
+
+/** The card to start after one has ended; blocked when the operator caused the end. */
+export function standbyAfter(project: Project, finished: Track, blocked = false): AudioTrack | null {
+  if (blocked || finished.loop) return null
+  const room = standbyCategoryFor(project, finished)
+  if (room === null || room === finished.categoryId) return null
+  return categoryAudioQueue(project, room).find(isPlayable) ?? null
+}
