@@ -1,0 +1,37 @@
+import { EDITION, PROGRAM_NAME } from '#shared/text/product'
+import './support-dialog.css'
+import { Dialog } from '../controls/dialog'
+import type { FirstFocus } from '../controls/dialog-focus'
+import { isPointerInteraction } from '../keyboard/playback-focus'
+import { CLASS, MARK, marked } from '../marks'
+import { useUiPreferences } from '../preferences/store'
+import { UiPreferencesControls } from '../preferences/ui-preferences-controls'
+import { t } from '../text/i18n'
+
+/** Opened with the pointer, the dialog itself has the focus: the playback keys go on working over it. */
+const firstFocus: FirstFocus = (box) => {
+  const byPointer = isPointerInteraction(box.ownerDocument)
+  return { element: byPointer ? box : box.querySelector<HTMLElement>('button:enabled'), returns: !byPointer }
+}
+
+/** The function menu. */
+export function SupportDialog({ onClose }: { onClose: () => void }) {
+  useUiPreferences()
+  return (
+    <Dialog
+      {...marked(MARK.playbackSettings)}
+      className="settings"
+      backdrop={CLASS.supportBackdrop}
+      eyebrow={`${PROGRAM_NAME} ${EDITION}`.toUpperCase()}
+      title={t('功能菜单')}
+      firstFocus={firstFocus}
+      onClose={onClose}
+    >
+      <section>
+        <h2>{t('语言与外观')}</h2>
+        <UiPreferencesControls />
+        <p className="note">{t('设置立即生效，并在下次启动时保留。')}</p>
+      </section>
+    </Dialog>
+  )
+}
