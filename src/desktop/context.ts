@@ -1,21 +1,23 @@
 import type { EventName, EventValue } from '#shared/bridge/table'
-import type { Project } from '#shared/show/records'
 import type { RestartGate } from './bridge/restart-gate'
+import type { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
 import type { DesktopHost, HostWindow, PowerBlocker } from './host/host'
+import type { MediaStore } from './media/store/media-store'
 import type { Preferences } from './preferences/ui-preferences'
 import type { Settings } from './settings/areas'
 import type { SavedLibrary } from './show/saved-library'
 import type { Log, StateStorage } from './storage/state-storage'
 import type { LocalServer } from './web/local-server'
 
-export type { Project }
-
 /** What the modules of the desktop half share. */
 export interface DesktopContext {
   readonly host: DesktopHost
   readonly log: Log
+  readonly diagnostics: PlaybackDiagnostics
   readonly storage: StateStorage
   readonly folders: {
+    /** The built program. */
+    readonly build: string
     /** Logs, caches and the browser's profile; never moves. */
     readonly user: string
     /** Shows, media and settings. */
@@ -24,6 +26,7 @@ export interface DesktopContext {
   readonly preferences: Preferences
   readonly settings: Settings
   readonly library: SavedLibrary
+  readonly media: MediaStore
   /** Present while the project data can be moved to another folder. */
   readonly restartGate?: RestartGate
   /** Tells the main window's page; dropped while there is none. */
@@ -31,6 +34,8 @@ export interface DesktopContext {
 
   server: LocalServer | null
   mainWindow: HostWindow | null
+  /** The window of the program that the operator used last. */
+  focusedWindow: HostWindow | null
   /** By the name that the page gave each of them. */
   readonly auxiliaryWindows: Map<string, HostWindow>
   /** True until the main window stands with its first page. */

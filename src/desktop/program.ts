@@ -1,0 +1,254 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { operation } from '#shared/bridge/table'
+import { PRODUCT_NAME, VERSION, WINDOW_TITLE } from '#shared/text/product'
+import { type Operations, registerOperations } from './bridge/gate'
+import type { DesktopContext } from './context'
+import { userDataFolder } from './data-folders'
+import { createLog, logUncaught } from './diagnostics/log'
+import { diagnosticsOperations } from './diagnostics/operations'
+import { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
+import type { DesktopHost } from './host/host'
+import { MediaStore } from './media/store/media-store'
+import { applyTheme, preferenceEffects } from './preferences/effects'
+import { Preferences } from './preferences/ui-preferences'
+import { installQuit, type QuitHold, type QuitStep } from './quit'
+import { Settings } from './settings/areas'
+import { SavedLibrary } from './show/saved-library'
+import { runStart, type StartStep } from './start'
+import { storedDataOperations } from './storage/operations'
+import { RotatingLog } from './storage/rotating-log'
+import { StateStorage } from './storage/state-storage'
+import { systemOperations } from './system/operations'
+import { setLocale, t } from './text/localization'
+import { readLastPort, rememberPort } from './web/last-port'
+import { startLocalServer } from './web/local-server'
+import { auxiliaryWindowOperations } from './windows/auxiliary-operations'
+import { CloseHandshake, type CloseSteps, exit } from './windows/close-handshake'
+import { showExitConfirmation } from './windows/exit-confirmation'
+import { createMainWindow, showMainWindow } from './windows/main-window'
+import { installMenu } from './windows/menu'
+import type { PageEnding } from './windows/page-endings'
+import { installSessionSecurity } from './windows/permissions'
+import { windowActions } from './windows/window-actions'
+
+export interface Surroundings {
+  /** Holds the built program. */
+  buildFolder: string
+  environment: NodeJS.ProcessEnv
+}
+
+/** Starts the player on a desktop platform; resolves once its window stands, or the start has ended. */
+export async function startPlayer(
+  host: DesktopHost,
+  { buildFolder, environment }: Surroundings,
+): Promise<void> {
+  const userFolder = userDataFolder(host, environment.OMBRIX_USER_DATA_DIR)
+  mkdirSync(userFolder, { recursive: true, mode: 0o700 })
+  host.app.setUserData(userFolder)
+
+  // Neither opens a file before its first entry: a second start must not touch the first one's logs.
+  const log = createLog(new RotatingLog(join(userFolder, 'logs', 'desktop.log')))
+  logUncaught(log)
+
+  let context: DesktopContext | undefined
+  if (!(await host.app.lock(() => showMainWindow(context?.mainWindow ?? null)))) {
+    host.app.quit()
+    return
+  }
+  context = createContext({ host, log, buildFolder, userFolder })
+  await run(context)
+}
+
+function createContext({
+  host,
+  log,
+  buildFolder,
+  userFolder,
+}: Pick<DesktopContext, 'host' | 'log'> & { buildFolder: string; userFolder: string }): DesktopContext {
+  const { platform, arch, systemRelease, runtime, engine } = host.info
+  const storage = new StateStorage({ platform, log })
+  const project = userFolder
+  const file = (...names: string[]) => join(project, ...names)
+  const context: DesktopContext = {
+    host,
+    log,
+    storage,
+    folders: { build: buildFolder, user: userFolder, project },
+    diagnostics: new PlaybackDiagnostics({
+      runtime: { version: VERSION, system: `${platform} ${systemRelease}`, arch, runtime, engine },
+      file: new RotatingLog(join(userFolder, 'logs', 'playback.log')),
+    }),
+    preferences: new Preferences({
+      file: file('ui-preferences.json'),
+      storage,
+      effects: preferenceEffects({
+        host,
+        mainWindow: () => context.mainWindow,
+        rebuildMenu: () => showMenu(context),
+      }),
+    }),
+    settings: new Settings({ folder: project, storage }),
+    media: new MediaStore({ root: project, storage }),
+    library: new SavedLibrary({ file: file('state.json'), storage, log }),
+    emit(name, value) {
+      const window = context.mainWindow
+      if (window && !window.destroyed) window.send(operation(name).channel, value)
+    },
+    server: null,
+    mainWindow: null,
+    focusedWindow: null,
+    auxiliaryWindows: new Map(),
+    starting: true,
+    closing: false,
+    displayBlocker: null,
+  }
+  return context
+}
+
+async function run(context: DesktopContext): Promise<void> {
+  const { host, log } = context
+  const closing = createCloseHandshake(context)
+  const openWindow = () => createMainWindow(context, { closing, pageEndings: pageEndings(context) })
+
+  host.app.on('beforeQuit', closing.handleBeforeQuit)
+  installQuit(host.app, { holds: quitHolds(context), steps: quitSteps(context) }, log)
+  host.app.on('windowFocus', (window) => {
+    context.focusedWindow = window
+  })
+  host.app.on('allWindowsClosed', () => {
+    if (host.info.platform !== 'darwin' && !context.starting) host.app.quit()
+  })
+
+  try {
+    await runStart([...startSteps(context, closing), { run: openWindow }], log)
+    context.starting = false
+  } catch (error) {
+    context.starting = false
+    log(t('桌面应用启动失败'), error)
+    const reason = error instanceof Error ? error.message : String(error)
+    await host.dialogs
+      .error(t('{0} 无法启动', [PRODUCT_NAME]), t('本地播放器启动失败。\n\n{0}', [reason]))
+      .catch((failure) => log(t('桌面应用启动失败'), failure))
+    host.app.quit()
+    return
+  }
+
+  host.app.on('activate', () => {
+    if (context.mainWindow) return
+    openWindow().catch((error) => log(t('无法重新打开窗口'), error))
+  })
+}
+
+/** What is started before the window, in this order. */
+function startSteps(context: DesktopContext, closing: CloseHandshake): StartStep[] {
+  const { host, preferences } = context
+  return [
+    { run: () => host.app.setName(WINDOW_TITLE) },
+    { run: () => host.app.ready() },
+    { run: () => preferences.load(), failure: '无法读取界面设置，使用默认设置' },
+    {
+      run: () => {
+        const { locale, theme } = preferences.getUiPreferences()
+        setLocale(locale)
+        applyTheme(host, theme)
+      },
+    },
+    { run: () => context.media.load() },
+    { run: () => startServer(context) },
+    { run: () => installSessionSecurity(context) },
+    { run: () => registerOperations(context, operations(context, closing)) },
+    { run: () => showMenu(context) },
+  ]
+}
+
+/** What the page can ask, by who serves it. */
+function operations(context: DesktopContext, closing: CloseHandshake): Operations[] {
+  return [
+    diagnosticsOperations(context),
+    storedDataOperations(context),
+    auxiliaryWindowOperations(context),
+    systemOperations(context),
+    windowActions(context),
+    { 'relays.closeFlushed': (window, id, result) => closing.acceptAnswer(window.page, id, result) },
+  ]
+}
+
+/** What stops when the page goes away. */
+function pageEndings(_context: DesktopContext): PageEnding[] {
+  return []
+}
+
+/** What a close waits for, in this order. */
+function closeSteps({ library, preferences, settings }: DesktopContext): CloseSteps {
+  return {
+    endings: [],
+    queues: [library.writes, preferences.writes, settings.writes],
+    busy: [],
+  }
+}
+
+function quitHolds(context: DesktopContext): QuitHold[] {
+  const { queues } = closeSteps(context)
+  return [
+    {
+      busy: () => queues.some((queue) => !queue.idle),
+      finish: () => Promise.all(queues.map((queue) => queue.drain(exit))),
+      failure: '关闭前保存项目失败',
+    },
+  ]
+}
+
+/** What is released when the program ends, in this order. */
+function quitSteps(context: DesktopContext): QuitStep[] {
+  return [
+    { run: () => context.displayBlocker?.release() },
+    { run: () => context.server?.close(), failure: '关闭本地服务失败' },
+  ]
+}
+
+async function startServer(context: DesktopContext): Promise<void> {
+  const { log, storage, folders, diagnostics } = context
+  const preferredPort = await readLastPort(storage, folders.user)
+  const server = await startLocalServer({
+    buildFolder: folders.build,
+    preferredPort,
+    media: {
+      resolve: (mediaId) => context.media.resolve(mediaId),
+      failed: (failure) => diagnostics.record('media.read-failed', failure, true),
+    },
+    log,
+  })
+  context.server = server
+  if (server.port !== preferredPort) {
+    await rememberPort(storage, folders.user, server.port).catch((error) =>
+      log(t('无法保存本地服务端口，下次启动可能需要重新选择输出设备'), error),
+    )
+  }
+}
+
+function createCloseHandshake(context: DesktopContext): CloseHandshake {
+  const { host, log, preferences } = context
+  return new CloseHandshake({
+    host,
+    log,
+    steps: closeSteps(context),
+    reason: () => exit,
+    confirm: (parent) => {
+      const { theme, locale } = preferences.getUiPreferences()
+      return showExitConfirmation(host.dialogs, {
+        parent,
+        theme,
+        locale,
+        locked: context.displayBlocker !== null,
+      })
+    },
+    askPage: (window, requestId) => window.send(operation('relays.closeFlush').channel, requestId),
+    setClosing: (closing) => {
+      context.closing = closing
+    },
+    mainWindow: () => context.mainWindow,
+  })
+}
+
+const showMenu = (context: DesktopContext) => installMenu(context.host, () => context.focusedWindow)

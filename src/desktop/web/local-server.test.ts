@@ -1,0 +1,191 @@
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { type IncomingHttpHeaders, request } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { SESSION_HEADER } from './headers'
+import { type LocalServer, startLocalServer } from './local-server'
+import type { MediaFailure } from './media'
+
+const SONG = 'a'.repeat(64)
+const GONE = 'b'.repeat(64)
+const BROKEN = 'c'.repeat(64)
+const bytes = Buffer.from(Array.from({ length: 300 }, (_, at) => at % 256))
+
+let folder: string
+let server: LocalServer
+const failed = vi.fn<(failure: MediaFailure) => void>()
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), '演出 build '))
+  const write = async (path: string, text: string | Buffer) => {
+    await mkdir(join(folder, path, '..'), { recursive: true })
+    await writeFile(join(folder, path), text)
+  }
+  await write('secret.txt', 'outside')
+  await write('client/assets/a.js', 'export {}')
+  await write('client/歌 1.css', 'a{}')
+  await write(
+    'server/index.mjs',
+    `export default { fetch: (request) => {
+      if (request.url.endsWith('/fails')) throw new Error('<broken>')
+      return new Response(request.headers.get('x-ombrix-local-session') + request.headers.get('content-security-policy'),
+        { headers: { 'content-security-policy': 'none', 'content-type': 'text/html' } })
+    } }`,
+  )
+  await write('server/index.js', `export { default } from './index.mjs'`)
+  await write('server/package.json', '{"type":"module"}')
+  await write('song.mp3', bytes)
+  await write('huge.wav', Buffer.alloc(8 * 1024 * 1024))
+  server = await startLocalServer({
+    buildFolder: folder,
+    log: () => {},
+    media: {
+      resolve(id) {
+        if (id === BROKEN) throw Object.assign(new Error('disk'), { code: 'EIO' })
+        if (id === GONE) return { path: join(folder, 'gone') }
+        if (id === SONG) return { path: join(folder, 'song.mp3'), mimeType: 'audio/mpeg' }
+        return id === 'd'.repeat(64) ? { path: join(folder, 'huge.wav') } : null
+      },
+      failed,
+    },
+  })
+})
+afterAll(async () => {
+  await server.close()
+  await rm(folder, { recursive: true })
+})
+beforeEach(() => failed.mockClear())
+
+interface Answer {
+  status: number | undefined
+  headers: IncomingHttpHeaders
+  body: Buffer
+}
+
+function ask(path: string, headers: Record<string, string> = {}, method = 'GET'): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const sent = { [SESSION_HEADER]: server.sessionToken, ...headers }
+    request({ port: server.port, host: '127.0.0.1', path, method, headers: sent }, (response) => {
+      const chunks: Buffer[] = []
+      response.on('data', (chunk) => chunks.push(chunk))
+      response.on('end', () =>
+        resolve({ status: response.statusCode, headers: response.headers, body: Buffer.concat(chunks) }),
+      )
+    })
+      .on('error', reject)
+      .end()
+  })
+}
+
+test.each([
+  ['without the secret', { [SESSION_HEADER]: '' }, 'GET', 403],
+  ['with a wrong secret', { [SESSION_HEADER]: 'x'.repeat(43) }, 'GET', 403],
+  ['under another name', { host: 'localhost:1' }, 'GET', 403],
+  ['to write', {}, 'POST', 405],
+])('nobody gets in %s', async (_, headers, method, status) => {
+  for (const path of ['/', `/media/${SONG}`, '/assets/a.js']) {
+    expect((await ask(path, headers as Record<string, string>, method)).status).toBe(status)
+  }
+})
+
+test.each([
+  ['bytes=0-', 206, 'bytes 0-299/300'],
+  ['bytes=-500', 206, 'bytes 0-299/300'],
+  ['bytes=-10', 206, 'bytes 290-299/300'],
+  ['bytes=10-19', 206, 'bytes 10-19/300'],
+  ['bytes=0-99999', 206, 'bytes 0-299/300'],
+  ['bytes=100-50', 416, 'bytes */300'],
+  ['bytes=300-', 416, 'bytes */300'],
+  ['bytes=-0', 416, 'bytes */300'],
+  ['bytes=0-1,5-6', 416, 'bytes */300'],
+  ['Bytes=0-1', 416, 'bytes */300'],
+  ['bytes= 0-1', 416, 'bytes */300'],
+])('the range "%s" of a song is answered with %i', async (range, status, contentRange) => {
+  const answer = await ask(`/media/${SONG}`, { range })
+  expect([answer.status, answer.headers['content-range']]).toEqual([status, contentRange])
+  if (status === 206) {
+    const [start, end] = contentRange.match(/\d+/g)!.map(Number)
+    expect(answer.body.equals(bytes.subarray(start, end! + 1))).toBe(true)
+    expect(answer.headers['content-length']).toBe(String(answer.body.length))
+  }
+})
+
+test('what can not be served is reported, what was never a song is not', async () => {
+  expect((await ask(`/media/${SONG.toUpperCase()}`)).status).toBe(404)
+  expect((await ask(`/media/${SONG}/`)).status).toBe(404)
+  expect(failed).not.toHaveBeenCalled()
+  expect((await ask(`/media/${'e'.repeat(64)}`)).status).toBe(404)
+  expect((await ask(`/media/${GONE}`)).status).toBe(404)
+  expect((await ask(`/media/${BROKEN}`)).status).toBe(500)
+  expect(failed.mock.calls.map(([{ stage, errno }]) => [stage, errno])).toEqual([
+    ['lookup', 'MISSING_INDEX'],
+    ['stat', 'ENOENT'],
+    ['resolve', 'EIO'],
+  ])
+})
+
+test('files come out of the folder of the page, and out of no other', async () => {
+  const hashed = await ask('/assets/a.js')
+  expect(hashed.headers).toMatchObject({
+    'cache-control': 'public, max-age=31536000, immutable',
+    'content-type': 'text/javascript; charset=utf-8',
+  })
+  expect((await ask(`/${encodeURIComponent('歌 1.css')}`, {}, 'HEAD')).headers).toMatchObject({
+    'cache-control': 'no-cache',
+    'content-length': '3',
+  })
+  for (const path of [
+    '/../secret.txt',
+    '/%2e%2e/secret.txt',
+    '/%2e%2e%2fsecret.txt',
+    '/..%5csecret.txt',
+    '/%00',
+    '/%',
+  ]) {
+    expect((await ask(path)).body.toString()).not.toContain('outside')
+  }
+})
+
+test('other paths are rendered, without the secret and under one policy', async () => {
+  const { headers, body } = await ask('/')
+  const policy = String(headers['content-security-policy'])
+  expect(policy).toMatch(/script-src 'self' 'nonce-[A-Za-z0-9+/]{24}';/)
+  expect(body.toString()).toBe(`null${policy}`)
+  const failure = await ask('/fails')
+  expect(failure.status).toBe(500)
+  expect(failure.body.toString()).toContain('&lt;broken&gt;')
+})
+
+test.skipIf(process.platform !== 'linux')('a thousand aborted requests leave no open file', async () => {
+  const open = async () => (await readdir('/proc/self/fd')).length
+  const before = await open()
+  const aborted = () =>
+    new Promise<void>((resolve) => {
+      const asked = request({
+        port: server.port,
+        path: `/media/${'d'.repeat(64)}`,
+        headers: {
+          host: `127.0.0.1:${server.port}`,
+          [SESSION_HEADER]: server.sessionToken,
+          range: 'bytes=5-',
+        },
+      })
+      asked.on('error', () => {})
+      asked.on('close', resolve)
+      asked.on('response', (response) => response.once('data', () => asked.destroy()))
+      asked.end()
+    })
+  for (let round = 0; round < 20; round += 1) await Promise.all(Array.from({ length: 50 }, aborted))
+  await vi.waitFor(async () => expect(await open()).toBeLessThanOrEqual(before + 2))
+})
+
+test('the port of the last run is taken again, and another one when it is gone', async () => {
+  const options = { buildFolder: folder, log: () => {}, media: { resolve: () => null, failed } }
+  const beside = await startLocalServer({ ...options, preferredPort: server.port })
+  expect(beside.port).not.toBe(server.port)
+  await beside.close()
+  const next = await startLocalServer({ ...options, preferredPort: beside.port })
+  expect(next.port).toBe(beside.port)
+  await next.close()
+})

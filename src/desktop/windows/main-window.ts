@@ -1,0 +1,77 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { startArguments } from '#shared/bridge/start-arguments'
+import { WINDOW_TITLE } from '#shared/text/product'
+import type { DesktopContext } from '../context'
+import type { HostWindow } from '../host/host'
+import { windowAppearance } from '../preferences/window-appearance'
+import { installAuxiliaryWindows } from './auxiliary-windows'
+import type { CloseHandshake } from './close-handshake'
+import { installWindowDragRecovery } from './drag-recovery'
+import { isAppUrl } from './links'
+import { installLoadFailurePage } from './load-failure'
+import { installPageEndings, type PageEnding } from './page-endings'
+import { installWindowVisibility } from './visibility'
+import { installHighResolutionAdaptation } from './zoom'
+
+export interface MainWindowOptions {
+  closing: Pick<CloseHandshake, 'installClosePersistence'>
+  pageEndings: readonly PageEnding[]
+}
+
+/** Opens the player's window; resolves once its page has loaded, and fails when it could not. */
+export async function createMainWindow(
+  context: DesktopContext,
+  { closing, pageEndings }: MainWindowOptions,
+): Promise<HostWindow> {
+  const { host, log, server } = context
+  if (!server) throw new Error('The local server is not running')
+  const { platform, packaged } = host.info
+  const preferences = context.preferences.getUiPreferences()
+  const window = host.windows.open({
+    title: WINDOW_TITLE,
+    width: 1440,
+    height: 900,
+    minWidth: 1040,
+    minHeight: 700,
+    background: windowAppearance(preferences.theme).main,
+    titleBar: platform === 'darwin' || platform === 'win32' ? 'hidden' : 'system',
+    windowButtons: { x: 18, y: 20 },
+    developerTools: !packaged,
+    bridge: {
+      script: await readFile(join(context.folders.build, 'bridge', 'bridge.js'), 'utf8'),
+      arguments: startArguments(preferences),
+    },
+  })
+  context.mainWindow = window
+
+  installHighResolutionAdaptation(window, log)
+  installWindowVisibility(window, host.power, (visible) =>
+    context.emit('ombrixDesktop.onWindowVisibility', visible),
+  )
+  installWindowDragRecovery(window, platform, () =>
+    context.emit('ombrixDesktop.onWindowDragRecovery', undefined),
+  )
+  window.on('readyToShow', () => window.show())
+  closing.installClosePersistence(window)
+  installPageEndings(window, pageEndings, log)
+  window.on('closed', () => {
+    if (context.mainWindow === window) context.mainWindow = null
+  })
+  installAuxiliaryWindows(context, window)
+  window.on('navigate', (navigation) => {
+    if (!isAppUrl(context, navigation.address)) navigation.prevent()
+  })
+  installLoadFailurePage(context, window)
+
+  await window.load(server.origin)
+  return window
+}
+
+/** A second start, or a click on the program's icon, brings the window to the front. */
+export function showMainWindow(window: HostWindow | null): void {
+  if (!window || window.destroyed) return
+  if (window.minimised) window.restore()
+  window.show()
+  window.focus()
+}
