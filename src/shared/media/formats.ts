@@ -44,3 +44,9 @@ export const INPUT_EXTENSIONS: ReadonlySet<string> = new Set([...AUDIO_EXTENSION
 
 /** The most files of one import, and the most items of one drop. */
 export const MAX_IMPORT_COUNT = 1000
+
+/** Whether a file's name is that of an audio file. */
+export function allowedAudio(fileName: string): boolean {
+  const dot = fileName.lastIndexOf('.')
+  return dot >= 0 && AUDIO_EXTENSIONS.has(fileName.slice(dot).toLowerCase())
+}
