@@ -1,4 +1,4 @@
-import { EDITION, HOUSE_NAME, PRODUCT_NAME, PROGRAM_NAME, VERSION } from '#shared/text/product'
+import { DISPLAY_VERSION, EDITION, HOUSE_NAME, PRODUCT_NAME, PROGRAM_NAME } from '#shared/text/product'
 import './startup-splash.css'
 import { Badge } from '../controls/badge'
 import { Progress } from '../controls/progress'
@@ -23,7 +23,7 @@ export function StartupSplash() {
         </h1>
         <p className="soft figure">
           {t('版本')}
-          {VERSION}
+          {DISPLAY_VERSION}
         </p>
         <p className="tagline">{t('随心掌控你的音乐现场！')}</p>
         <Progress />

@@ -8,3 +8,5 @@ export const PRODUCT_NAME = `${HOUSE_NAME} ${PROGRAM_NAME}`
 export const WINDOW_TITLE = `${PRODUCT_NAME} ${EDITION}`
 export const PRODUCT_DESCRIPTION = '为演出现场打造的快速、可靠、零误触专业音乐播放软件。'
 export const VERSION: string = version
+/** As people read it. */
+export const DISPLAY_VERSION = `${version}${EDITION}`
