@@ -1,0 +1,9 @@
+import { type WatcherStart, watchPage } from './watcher'
+
+/** Written around this script by the host. */
+declare const watcherStart: WatcherStart
+
+watchPage(
+  watcherStart,
+  (globalThis as unknown as Record<string, (text: string) => void>)[watcherStart.binding]!,
+)

@@ -1,0 +1,82 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import react from '@vitejs/plugin-react'
+import type { InlineConfig } from 'vite'
+import { documentNames, fonts } from './page-plugins'
+
+/** One run of the bundler: a folder of the build, and what goes into it. */
+export interface Bundle {
+  name: string
+  config: InlineConfig
+}
+
+/** What the program consists of, below the build folder: "client" is served to the page, the rest is not. */
+export function bundles(root: string): Bundle[] {
+  const source = (path: string) => join(root, 'src', path)
+  const worklets = readdirSync(source('worklets')).filter((name) => name.endsWith('-worklet.ts'))
+  return [
+    { name: 'page', config: page(source('page')) },
+    ...nodeModule('server entry', source('page/server.ts'), 'server/index.js'),
+    ...nodeModule('desktop', source('desktop/main.ts'), 'desktop/main.js'),
+    ...script('first frame', source('page/preferences/ui-start.ts'), 'client/ui-start.js'),
+    ...script('bridge', source('page/bridge/main.ts'), 'bridge/bridge.js'),
+    ...script('link of the window host', source('page/host/start-link.ts'), 'bridge/link.js'),
+    ...script('watcher of the window host', source('page/host/start-watcher.ts'), 'bridge/watcher.js'),
+    ...worklets.flatMap((name) =>
+      script(name, source(`worklets/${name}`), `client/${workletAddress(name.replace(/\.ts$/, '.js'))}`),
+    ),
+  ]
+}
+
+const workletAddress = (file: string) => (file.startsWith('ltc-') ? file : `audio/${file}`)
+
+/** The document with its modules, styles, typefaces and the files of "public". */
+function page(root: string): InlineConfig {
+  return {
+    root,
+    plugins: [react(), documentNames(), fonts()],
+    build: {
+      outDir: 'client',
+      target: 'chrome120',
+      modulePreload: { polyfill: false },
+      assetsInlineLimit: 0,
+    },
+  }
+}
+
+/** A module for Node that holds everything it imports. */
+function nodeModule(name: string, entry: string, output: string): Bundle[] {
+  return single(name, entry, output, {
+    ssr: { noExternal: true, target: 'node' },
+    build: { ssr: entry, target: 'node20', rollupOptions: { output: { format: 'es' } } },
+  })
+}
+
+/** A classic script, or an audio worklet, that holds everything it imports. */
+function script(name: string, entry: string, output: string): Bundle[] {
+  return single(name, entry, output, {
+    build: { target: 'chrome120', rollupOptions: { input: entry, output: { format: 'iife' } } },
+  })
+}
+
+/** One entry built into one file. A part of the program that does not exist has no bundle. */
+function single(name: string, entry: string, output: string, config: InlineConfig): Bundle[] {
+  if (!existsSync(entry)) return []
+  const folder = output.slice(0, output.lastIndexOf('/'))
+  const options = config.build?.rollupOptions
+  const file = { entryFileNames: basename(output), codeSplitting: false }
+  return [
+    {
+      name,
+      config: {
+        ...config,
+        publicDir: false,
+        build: {
+          ...config.build,
+          outDir: folder,
+          rollupOptions: { ...options, output: { ...options?.output, ...file } },
+        },
+      },
+    },
+  ]
+}
