@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { DesktopContext } from '../context'
+import { createFakeHost, type FakeHost, type FakeWindow } from '../host/fake'
+import { registerOperations } from './gate'
+import type { RestartGate } from './restart-gate'
+
+const ORIGIN = 'http://127.0.0.1:4000'
+
+let fake: FakeHost
+let window: FakeWindow
+let context: Pick<DesktopContext, 'host' | 'mainWindow' | 'server' | 'closing'> & {
+  restartGate?: RestartGate
+}
+const served = vi.fn(() => 'done')
+
+beforeEach(() => {
+  served.mockClear()
+  fake = createFakeHost()
+  window = fake.open({ title: '', width: 1, height: 1, minWidth: 1, minHeight: 1, background: '' })
+  window.address = `${ORIGIN}/`
+  context = { host: fake.host, mainWindow: window, server: { origin: ORIGIN } as never, closing: false }
+  const handler = served as never
+  registerOperations(context, [
+    {
+      'ombrixDesktop.saveState': handler,
+      'ombrixDesktop.exportShow': handler,
+      'ombrixDesktop.inspectAudioAsset': handler,
+      'ombrixRecording.start': handler,
+      'ombrixProMtc.transport': handler,
+    },
+  ])
+})
+
+const asker = (change: object) => ({ page: window.page, topFrame: true, address: window.address, ...change })
+
+test.each([
+  ['another page', { page: 1 }, '拒绝未知窗口请求'],
+  ['a frame inside the page', { topFrame: false }, '拒绝未知窗口请求'],
+  ['a frame without an address', { address: '' }, '拒绝无效来源请求'],
+  ['another port', { address: 'http://127.0.0.1:4001/' }, '拒绝非本地页面请求'],
+  ['a blank page', { address: 'about:blank' }, '拒绝非本地页面请求'],
+])('%s is served nothing', async (_, change, message) => {
+  await expect(fake.ask(asker(change), 'state:save', {})).rejects.toThrow(message)
+  expect(() => fake.tell(asker(change), 'pro-mtc:transport', 's', {})).toThrow(message)
+  expect(served).not.toHaveBeenCalled()
+})
+
+test('the main page is served, with its window, until that window is gone', async () => {
+  expect(await fake.ask(window, 'state:save', { a: 1 })).toBe('done')
+  expect(served).toHaveBeenCalledWith(window, { a: 1 })
+  context.mainWindow = null
+  await expect(fake.ask(window, 'state:save')).rejects.toThrow('拒绝未知窗口请求')
+})
+
+const moving: RestartGate = {
+  active: true,
+  run: (work, invoke) => {
+    if (work.restart) throw new Error('正在准备迁移，请稍候')
+    return invoke()
+  },
+}
+
+test.each([
+  ['state:save', 'done', 'done'],
+  ['recording:start', '正在关闭窗口', '正在关闭窗口'],
+  ['show:export', '正在关闭窗口', '正在准备迁移'],
+  ['audio:inspect-asset', '正在关闭窗口', 'preparation_deferred'],
+])('while the window closes, or moves its data, %s gets its own answer', async (channel, closing, move) => {
+  const answer = () =>
+    fake.ask(window, channel).then(
+      (value) => JSON.stringify(value),
+      (error) => error.message,
+    )
+  context.closing = true
+  expect(await answer()).toContain(closing)
+  context.restartGate = moving
+  expect(await answer()).toContain(move)
+})

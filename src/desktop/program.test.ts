@@ -1,0 +1,139 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readStartArguments } from '#shared/bridge/start-arguments'
+import { preventable } from './host/events'
+import { createFakeHost, type FakeHost } from './host/fake'
+import type { HostInfo } from './host/host'
+import { startPlayer } from './program'
+
+let folder: string
+let data: string
+let running: FakeHost[]
+
+beforeEach(async () => {
+  vi.spyOn(process.stderr, 'write').mockReturnValue(true)
+  vi.spyOn(process, 'on').mockReturnValue(process)
+  running = []
+  folder = await mkdtemp(join(tmpdir(), '演出 player '))
+  data = join(folder, '数据 data')
+  for (const [path, text] of [
+    ['bridge/bridge.js', ''],
+    ['server/package.json', '{"type":"module"}'],
+    ['server/index.js', `export default { fetch: () => new Response('page') }`],
+  ] as const) {
+    await mkdir(join(folder, path, '..'), { recursive: true })
+    await writeFile(join(folder, path), text)
+  }
+})
+afterEach(async () => {
+  for (const fake of running) fake.app.emit('willQuit', preventable())
+  vi.restoreAllMocks()
+  await rm(folder, { recursive: true, force: true })
+})
+
+async function start(facts: Partial<HostInfo> = {}, prepare = (_fake: FakeHost) => {}): Promise<FakeHost> {
+  const fake = createFakeHost(facts)
+  running.push(fake)
+  prepare(fake)
+  await startPlayer(fake.host, { buildFolder: folder, environment: { OMBRIX_USER_DATA_DIR: data } })
+  return fake
+}
+
+const called = (fake: FakeHost, name: string) => fake.calls.filter(([call]) => call === name)
+
+test('the window opens with the page, in the theme and language of the operator', async () => {
+  await mkdir(data)
+  await writeFile(join(data, 'ui-preferences.json'), '{"locale":"en","theme":"dark"}')
+  const fake = await start()
+  const [window] = fake.windows
+  if (!window || !('bridge' in window.options)) throw new Error('No main window')
+  const { initialUiPreferences } = readStartArguments(window.options.bridge?.arguments ?? [])
+  expect(initialUiPreferences).toMatchObject({ locale: 'en', theme: 'dark' })
+  expect(window.options.background).toBe('#090909')
+  expect(window.visible).toBe(true)
+  expect(called(fake, 'setColourScheme')).toEqual([['setColourScheme', 'dark']])
+
+  const request = { address: window.address, method: 'GET', headers: {}, page: window.page }
+  const answer = await fetch(window.address, { headers: fake.headerRule(request) })
+  expect(await answer.text()).toBe('page')
+  expect((await fetch(window.address, { headers: fake.headerRule({ ...request, page: 7 }) })).status).toBe(
+    403,
+  )
+})
+
+test('the next start finds the operator’s outputs again: same port, same folder', async () => {
+  const first = await start()
+  const [before] = first.windows
+  first.app.emit('willQuit', preventable())
+  const second = await start()
+  expect(second.windows[0]?.address).toBe(before?.address)
+})
+
+test('a second start touches nothing and brings the first window to the front', async () => {
+  const first = await start()
+  const files = await readdir(data)
+  const second = await start({}, (fake) => {
+    fake.locked = false
+  })
+  expect(second.windows).toEqual([])
+  expect(called(second, 'quit')).toHaveLength(1)
+  expect(await readdir(data)).toEqual(files)
+  const window = first.windows[0]!
+  window.minimise()
+  const focused = vi.fn()
+  window.on('focus', focused)
+  first.secondStart()
+  expect(window.minimised).toBe(false)
+  expect(focused).toHaveBeenCalled()
+})
+
+test('a start that fails says why and lets go of everything', async () => {
+  await rm(join(folder, 'server'), { recursive: true })
+  const fake = await start()
+  expect(called(fake, 'error')).toEqual([
+    ['error', expect.stringContaining('无法启动'), expect.stringContaining('缺少离线应用文件')],
+  ])
+  expect(called(fake, 'quit')).toHaveLength(1)
+})
+
+test('a first page that does not load ends the start, and closing that window ends the program', async () => {
+  const fake = await start({}, ({ host }) => {
+    const open = host.windows.open
+    host.windows.open = (options) => {
+      const window = open(options)
+      window.load = async () => {
+        throw new Error('ERR_FAILED')
+      }
+      return window
+    }
+  })
+  expect(called(fake, 'error')).toHaveLength(1)
+  fake.windows[0]?.destroy()
+  fake.app.emit('allWindowsClosed')
+  expect(called(fake, 'quit')).toHaveLength(2)
+})
+
+test('what is still being written holds the end of the program', async () => {
+  const fake = await start()
+  const window = fake.windows[0]!
+  const saved = fake.ask(window, 'pro-settings:set', 'control', { channel: 3 })
+  const quit = preventable()
+  fake.app.emit('willQuit', quit)
+  expect(quit.prevented).toBe(true)
+  await saved
+  await vi.waitFor(() => expect(called(fake, 'quit')).toHaveLength(1))
+  expect(await readFile(join(data, 'pro-settings-control.json'), 'utf8')).toBe('{"channel":3}')
+  const again = preventable()
+  fake.app.emit('willQuit', again)
+  expect(again.prevented).toBe(false)
+  await expect(fetch(window.address)).rejects.toThrow()
+})
+
+test('the page can ask for whatever its table names; what nobody serves says so', async () => {
+  const fake = await start()
+  const window = fake.windows[0]!
+  expect(await fake.ask(window, 'state:load')).toMatchObject({ data: null })
+  await expect(fake.ask(window, 'pro-sync:start', {})).rejects.toThrow('播放器没有这项功能')
+})

@@ -1,0 +1,59 @@
+import { stat } from 'node:fs/promises'
+import { dirname, isAbsolute } from 'node:path'
+import { isRecord } from '#shared/values'
+import { SerialQueue } from '../storage/serial-queue'
+import type { Log, StateStorage } from '../storage/state-storage'
+
+/** What was chosen: music and show packages each have a folder of their own. */
+export type ImportKind = 'audio' | 'show'
+
+export interface ImportLocationsOptions {
+  file: string
+  storage: StateStorage
+  /** Tried in this order where nothing is remembered. */
+  fallbacks: readonly string[]
+  log: Log
+}
+
+const isFolder = (path: string) =>
+  stat(path).then(
+    (status) => status.isDirectory(),
+    () => false,
+  )
+
+/** The folders in which the operator last found something to import. */
+export class ImportLocations {
+  readonly #options: ImportLocationsOptions
+  readonly #writes = new SerialQueue()
+
+  constructor(options: ImportLocationsOptions) {
+    this.#options = options
+  }
+
+  /** Where the open dialog begins: the remembered folder, unless it has gone meanwhile. */
+  async options(kind: ImportKind): Promise<{ defaultPath?: string }> {
+    await this.#writes.drain()
+    const remembered = (await this.#load())[kind]
+    for (const folder of [remembered, ...this.#options.fallbacks]) {
+      if (typeof folder === 'string' && isAbsolute(folder) && (await isFolder(folder))) {
+        return { defaultPath: folder }
+      }
+    }
+    return {}
+  }
+
+  /** Remembers the folder that holds a chosen item; a failure is only logged. */
+  remember(kind: ImportKind, path: string): Promise<void> {
+    const { file, storage, log } = this.#options
+    return this.#writes
+      .run(async () => {
+        const text = JSON.stringify({ ...(await this.#load()), [kind]: dirname(path) })
+        await storage.writeAtomic(file, text)
+      })
+      .catch((error) => log('无法保存导入文件夹位置', error))
+  }
+
+  #load(): Promise<Record<string, unknown>> {
+    return this.#options.storage.loadJson(this.#options.file, {}, isRecord)
+  }
+}
