@@ -17,8 +17,14 @@ const MPEG_RATES: Readonly<Record<number, readonly number[]>> = {
   0: [11025, 12000, 8000],
 }
 
+export interface MpegFrame {
+  layer: 1 | 2 | 3
+  sampleRate: number
+  length: number
+}
+
 /** The frame header at a position; a length of 0 stands for an unknown one. */
-export function mpegFrameAt(bytes: Buffer, at: number): { layer: 1 | 2 | 3; length: number } | null {
+export function mpegFrameAt(bytes: Buffer, at: number): MpegFrame | null {
   if (at + 4 > bytes.length) return null
   const header = bytes.readUInt32BE(at)
   if (header >>> 21 !== 0x7ff) return null
@@ -30,13 +36,28 @@ export function mpegFrameAt(bytes: Buffer, at: number): { layer: 1 | 2 | 3; leng
   const layer = (4 - layerBits) as 1 | 2 | 3
   const isMpeg1 = version === 3
   const kbps = LAYER3_KBPS[isMpeg1 ? 'mpeg1' : 'mpeg2'][bitrate] ?? 0
-  if (layer !== 3 || kbps === 0) return { layer, length: 0 }
+  if (layer !== 3 || kbps === 0) return { layer, sampleRate, length: 0 }
   const padding = (header >>> 9) & 1
-  return { layer, length: Math.floor(((isMpeg1 ? 144 : 72) * kbps * 1000) / sampleRate) + padding }
+  const length = Math.floor(((isMpeg1 ? 144 : 72) * kbps * 1000) / sampleRate) + padding
+  return { layer, sampleRate, length }
 }
 
 /** Whether a file is a plain stream of MPEG audio frames, and whether its bit rate varies. */
-export function mpegAudioInfo(path: string, size: number, signal?: AbortSignal): Promise<MpegFacts | null> {
+export async function mpegAudioInfo(
+  path: string,
+  size: number,
+  signal?: AbortSignal,
+): Promise<MpegFacts | null> {
+  const first = await firstMpegFrame(path, size, signal)
+  return first && { layer: first.layer, vbr: first.vbr }
+}
+
+/** The first frame of a plain MPEG audio file; null for other files. */
+export function firstMpegFrame(
+  path: string,
+  size: number,
+  signal?: AbortSignal,
+): Promise<(MpegFrame & MpegFacts) | null> {
   return readingRanges(path, size, signal, async (file) => {
     const tag = tagLength(await file.read(0, 10))
     if (tag >= size) return null
@@ -49,7 +70,7 @@ export function mpegAudioInfo(path: string, size: number, signal?: AbortSignal):
       const isFalseSync = frame.length > 0 && next + 4 <= window.length && !mpegFrameAt(window, next)
       if (isFalseSync) continue
       const first = window.toString('latin1', at + 4, at + Math.max(frame.length, 64))
-      return { layer: frame.layer, vbr: frame.layer === 3 && /Xing|VBRI/.test(first) }
+      return { ...frame, vbr: frame.layer === 3 && /Xing|VBRI/.test(first) }
     }
     return null
   })

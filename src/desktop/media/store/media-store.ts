@@ -7,6 +7,7 @@ import type { StateStorage, StoredJson } from '../../storage/state-storage'
 import { isMediaIndex, usableEntries, validMediaEntry } from './entries'
 import type { MediaEntry, MediaFiles, MediaIndex, StoredMedia } from './records'
 import { serialiseIndex } from './serialise-index'
+import { isReceivedBesides, storedFileId } from './stored-names'
 
 const READ_PAUSES = [50, 150, 300, 500]
 
@@ -121,17 +122,14 @@ export class MediaStore {
   }
 }
 
-/** A received file that had to stand beside a damaged one of the plain name carries this ending. */
-const STORED_NAME = /^([a-f0-9]{64})(\.sync-[a-f0-9-]{36})?(\.[a-z0-9]+)$/
-
 /** What the names of the stored files tell; the next full checks bring the rest. */
 async function entriesFromNames(folder: string): Promise<MediaFiles> {
   const files: MediaFiles = {}
   const importedAt = new Date().toISOString()
   for (const storedName of (await readdir(folder)).sort()) {
-    const [, id, received] = STORED_NAME.exec(storedName) ?? []
+    const id = storedFileId(storedName)
     const mimeType = AUDIO_TYPES[extname(storedName)]
-    if (!id || !mimeType || (files[id] && !received)) continue
+    if (!id || !mimeType || (files[id] && !isReceivedBesides(storedName))) continue
     const status = await stat(join(folder, storedName)).catch(() => null)
     if (!status?.isFile()) continue
     files[id] = {

@@ -1,0 +1,119 @@
+import { join } from 'node:path'
+import type { DesktopHost } from '../host/host'
+import type { SavedLibrary } from '../show/saved-library'
+import type { Log, StateStorage } from '../storage/state-storage'
+import { t } from '../text/localization'
+import { MediaChecks } from './checks/media-checks'
+import { PlaybackCopies } from './copies/playback-copies'
+import { AudioImportBatches } from './import/batches'
+import { DropFileGrants } from './import/drop-grants'
+import { discover, queueMediaImport } from './import/import-paths'
+import { AudioImportTasks } from './import/sessions'
+import { ImportTimings } from './import/timing-record'
+import { audioError } from './jobs/errors'
+import { AudioPreparationQueue } from './jobs/preparation-queue'
+import { cleanupAudioJobTemps } from './jobs/work-folders'
+import type { MediaTools } from './media-tools'
+import { MediaCollector } from './store/collector'
+import { cleanupImportTemps } from './store/import-files'
+import { cleanupTemporaryMedia } from './store/left-overs'
+import { MediaStore } from './store/media-store'
+import type { StoredMedia } from './store/records'
+
+export interface MediaLibraryOptions {
+  /** The folder of shows, media and settings. */
+  project: string
+  /** The folder of logs. */
+  user: string
+  storage: StateStorage
+  library: Pick<SavedLibrary, 'writes' | 'savedMediaIds'>
+  ffmpegPath: string
+  version: string
+  log: Log
+}
+
+/** FFmpeg as the program brings it along, or as the set-up of a development folder has linked it. */
+export function audioExtractorPath({ packaged, platform, arch, ...folders }: DesktopHost['info']): string {
+  const name = platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg'
+  if (packaged) return join(folders.resourcesFolder, 'ffmpeg', name)
+  return join(folders.applicationFolder, 'build', 'ffmpeg', `${platform}-${arch}`, name)
+}
+
+/** All music of the player: brought in once, checked to its end, and kept while anything names it. */
+export class MediaLibrary {
+  readonly store: MediaStore
+  readonly tools: MediaTools
+  readonly checks: MediaChecks
+  readonly copies: PlaybackCopies
+  readonly sessions = new AudioImportTasks()
+  readonly grants = new DropFileGrants()
+  readonly batches: AudioImportBatches
+  readonly collector: MediaCollector
+  /** Other subjects add what must not be overlapped by a collection, and what it must not take. */
+  readonly busy: (() => boolean)[]
+  readonly pins: (() => Iterable<string>)[] = []
+  readonly #proAudio: string
+
+  constructor({ project, user, storage, library, ffmpegPath, version, log }: MediaLibraryOptions) {
+    this.store = new MediaStore({ root: project, storage })
+    this.#proAudio = join(project, 'pro-audio')
+    const timingFile = join(user, 'logs', 'audio-import.json')
+    this.tools = {
+      store: this.store,
+      slot: new AudioPreparationQueue(),
+      timings: new ImportTimings({ file: timingFile, version, storage, log }),
+      ffmpegPath,
+      folders: {
+        extraction: join(project, 'audio-extraction'),
+        recovery: join(project, 'audio-recovery'),
+        waveforms: join(project, 'waveform-details'),
+      },
+      t,
+      log,
+    }
+    this.checks = new MediaChecks(this.tools, () => {
+      throw audioError('FLAC 音频数据不完整，请重新获取原文件', 'invalid_audio')
+    })
+    this.copies = new PlaybackCopies(this.tools, this.checks)
+    this.batches = new AudioImportBatches({
+      discover: (paths, options) => discover(this.tools, paths, { ...options, traced: true }),
+      importBatch: (paths, report, options) =>
+        queueMediaImport(this.tools, paths, report, { ...options, discovered: { paths, errors: [] } }),
+    })
+    this.busy = [() => this.sessions.active, () => this.checks.playbackActive, () => this.copies.active]
+    this.collector = new MediaCollector({
+      store: this.store,
+      storage,
+      ledgerFile: join(project, 'media-gc-candidates.json'),
+      library,
+      busy: this.busy,
+      pins: this.pins,
+      removeWaveform: (id) => this.checks.fineWaveforms.remove(id),
+      log,
+    })
+  }
+
+  /** The stored file of an identifier, by which the page's addresses are served. */
+  resolve(mediaId: unknown): StoredMedia | null {
+    return this.store.resolve(mediaId)
+  }
+
+  /** Reads the index, then clears what interrupted work has left. */
+  async load(): Promise<void> {
+    const { folders, log } = this.tools
+    await this.store.load()
+    await cleanupImportTemps(this.store.folder).catch((error) => log(t('清理上次导入临时文件失败'), error))
+    await cleanupAudioJobTemps(folders.extraction)
+    await cleanupAudioJobTemps(folders.recovery)
+    await cleanupTemporaryMedia(
+      { mediaDirectory: this.store.folder, proAudioDirectory: this.#proAudio },
+      (message, error) => log(t(message), error),
+    )
+  }
+
+  dispose(): void {
+    this.checks.dispose()
+    this.sessions.requestCancelAll()
+    this.copies.stopForClose()
+  }
+}

@@ -1,0 +1,35 @@
+import { join } from 'node:path'
+import { SerialQueue } from '../../storage/serial-queue'
+import { StateStorage } from '../../storage/state-storage'
+import { queueMediaImport } from '../import/import-paths'
+import { MediaLibrary } from '../media-library'
+import { ffmpegPath, temporaryFolder } from './tones'
+
+export interface LibrarySetUp {
+  /** The data folder of an earlier run. */
+  project?: string
+  ffmpeg?: string
+  savedMediaIds?: () => Promise<ReadonlySet<string>>
+}
+
+/** A media library on a folder of its own, with everything real but the window. */
+export async function openLibrary({ project, ffmpeg = ffmpegPath, savedMediaIds }: LibrarySetUp = {}) {
+  const folder = project ?? (await temporaryFolder())
+  const logged: string[] = []
+  const log = (message: string) => void logged.push(message)
+  const library = new MediaLibrary({
+    project: folder,
+    user: join(folder, 'user'),
+    storage: new StateStorage({ platform: process.platform, log }),
+    library: { writes: new SerialQueue(), savedMediaIds: savedMediaIds ?? (async () => new Set()) },
+    ffmpegPath: ffmpeg,
+    version: 'test',
+    log,
+  })
+  await library.load()
+  const bringIn = async (...paths: string[]) => {
+    const { files, errors } = await queueMediaImport(library.tools, paths)
+    return { files, errors, id: files[0]?.id ?? '' }
+  }
+  return { library, folder, logged, bringIn }
+}

@@ -1,0 +1,63 @@
+import { execFile } from 'node:child_process'
+import { accessSync } from 'node:fs'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { promisify } from 'node:util'
+import { onTestFinished } from 'vitest'
+
+const run = promisify(execFile)
+
+/** The FFmpeg of this machine, as an absolute path. */
+export const ffmpegPath = findOnPath('ffmpeg')
+
+function findOnPath(name: string): string {
+  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
+    const candidate = join(folder, process.platform === 'win32' ? `${name}.exe` : name)
+    try {
+      accessSync(candidate)
+      return candidate
+    } catch {
+      // The next folder may have it.
+    }
+  }
+  throw new Error(`${name} is not installed`)
+}
+
+/** A folder that goes with the test. */
+export async function temporaryFolder(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'media-test-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  return folder
+}
+
+export interface Tone {
+  seconds?: number
+  frequency?: number
+  /** Arguments for the output, such as its codec. */
+  output?: string
+  /** Further inputs and their mapping, before `output`. */
+  with?: string
+}
+
+/** Makes a sound file; its format follows from the name. */
+export async function makeTone(path: string, tone: Tone = {}): Promise<string> {
+  const { seconds = 1, frequency = 440, output = '', with: others = '' } = tone
+  const words = (text: string) => text.split(' ').filter(Boolean)
+  await run(ffmpegPath, [
+    ...words('-hide_banner -loglevel error -nostdin -y -f lavfi'),
+    ...['-i', `sine=frequency=${frequency}:duration=${seconds}:sample_rate=44100`],
+    ...words(others),
+    ...words(output),
+    path,
+  ])
+  return path
+}
+
+/** Overwrites `length` bytes at a share of the file's length. */
+export async function damage(path: string, at: number, length: number): Promise<void> {
+  const bytes = await readFile(path)
+  const from = Math.floor(bytes.length * at)
+  for (let i = from; i < Math.min(bytes.length, from + length); i++) bytes[i] = (i * 167 + 13) % 256
+  await writeFile(path, bytes)
+}
