@@ -2,11 +2,12 @@ import type { EventName, EventValue } from '#shared/bridge/table'
 import type { RestartGate } from './bridge/restart-gate'
 import type { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
 import type { DesktopHost, HostWindow, PowerBlocker } from './host/host'
-import type { MediaStore } from './media/store/media-store'
+import type { MediaLibrary } from './media/media-library'
 import type { Preferences } from './preferences/ui-preferences'
 import type { Settings } from './settings/areas'
 import type { SavedLibrary } from './show/saved-library'
 import type { Log, StateStorage } from './storage/state-storage'
+import type { ImportLocations } from './system/import-locations'
 import type { LocalServer } from './web/local-server'
 
 /** What the modules of the desktop half share. */
@@ -26,7 +27,8 @@ export interface DesktopContext {
   readonly preferences: Preferences
   readonly settings: Settings
   readonly library: SavedLibrary
-  readonly media: MediaStore
+  readonly media: MediaLibrary
+  readonly importLocations: ImportLocations
   /** Present while the project data can be moved to another folder. */
   readonly restartGate?: RestartGate
   /** Tells the main window's page; dropped while there is none. */

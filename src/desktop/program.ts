@@ -9,7 +9,9 @@ import { createLog, logUncaught } from './diagnostics/log'
 import { diagnosticsOperations } from './diagnostics/operations'
 import { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
 import type { DesktopHost } from './host/host'
-import { MediaStore } from './media/store/media-store'
+import { endAbandonedImports } from './media/import/operations'
+import { audioExtractorPath, MediaLibrary } from './media/media-library'
+import { mediaOperations } from './media/operations'
 import { applyTheme, preferenceEffects } from './preferences/effects'
 import { Preferences } from './preferences/ui-preferences'
 import { installQuit, type QuitHold, type QuitStep } from './quit'
@@ -19,6 +21,7 @@ import { runStart, type StartStep } from './start'
 import { storedDataOperations } from './storage/operations'
 import { RotatingLog } from './storage/rotating-log'
 import { StateStorage } from './storage/state-storage'
+import { ImportLocations } from './system/import-locations'
 import { systemOperations } from './system/operations'
 import { setLocale, t } from './text/localization'
 import { readLastPort, rememberPort } from './web/last-port'
@@ -70,6 +73,7 @@ function createContext({
   const storage = new StateStorage({ platform, log })
   const project = userFolder
   const file = (...names: string[]) => join(project, ...names)
+  const library = new SavedLibrary({ file: file('state.json'), storage, log })
   const context: DesktopContext = {
     host,
     log,
@@ -89,8 +93,22 @@ function createContext({
       }),
     }),
     settings: new Settings({ folder: project, storage }),
-    media: new MediaStore({ root: project, storage }),
-    library: new SavedLibrary({ file: file('state.json'), storage, log }),
+    media: new MediaLibrary({
+      project,
+      user: userFolder,
+      storage,
+      library,
+      ffmpegPath: audioExtractorPath(host.info, buildFolder),
+      version: VERSION,
+      log,
+    }),
+    library,
+    importLocations: new ImportLocations({
+      file: file('import-locations.json'),
+      storage,
+      fallbacks: [host.path('downloads'), host.path('home')],
+      log,
+    }),
     emit(name, value) {
       const window = context.mainWindow
       if (window && !window.destroyed) window.send(operation(name).channel, value)
@@ -167,6 +185,7 @@ function operations(context: DesktopContext, closing: CloseHandshake): Operation
   return [
     diagnosticsOperations(context),
     storedDataOperations(context),
+    mediaOperations(context),
     auxiliaryWindowOperations(context),
     systemOperations(context),
     windowActions(context),
@@ -175,16 +194,30 @@ function operations(context: DesktopContext, closing: CloseHandshake): Operation
 }
 
 /** What stops when the page goes away. */
-function pageEndings(_context: DesktopContext): PageEnding[] {
-  return []
+function pageEndings({ media }: DesktopContext): PageEnding[] {
+  return [
+    {
+      on: ['closed', 'documentStart', 'pageGone'],
+      run: (page) => endAbandonedImports(media, page),
+      failure: '结束导入任务失败',
+    },
+  ]
 }
 
 /** What a close waits for, in this order. */
-function closeSteps({ library, preferences, settings }: DesktopContext): CloseSteps {
+function closeSteps({ library, media, preferences, settings }: DesktopContext): CloseSteps {
+  const { store, checks, sessions } = media
   return {
-    endings: [],
-    queues: [library.writes, preferences.writes, settings.writes],
-    busy: [],
+    endings: [() => media.endForClose()],
+    queues: [
+      library.writes,
+      store.queue,
+      checks.indexWriter,
+      checks.fineWaveforms,
+      preferences.writes,
+      settings.writes,
+    ],
+    busy: [() => sessions.nativeActive],
   }
 }
 
@@ -203,6 +236,7 @@ function quitHolds(context: DesktopContext): QuitHold[] {
 function quitSteps(context: DesktopContext): QuitStep[] {
   return [
     { run: () => context.displayBlocker?.release() },
+    { run: () => context.media.dispose() },
     { run: () => context.server?.close(), failure: '关闭本地服务失败' },
   ]
 }

@@ -33,11 +33,16 @@ export interface MediaLibraryOptions {
 }
 
 /** FFmpeg as the program brings it along, or as the set-up of a development folder has linked it. */
-export function audioExtractorPath({ packaged, platform, arch, ...folders }: DesktopHost['info']): string {
+export function audioExtractorPath(
+  { packaged, platform, arch, resourcesFolder }: DesktopHost['info'],
+  buildFolder: string,
+): string {
   const name = platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg'
-  if (packaged) return join(folders.resourcesFolder, 'ffmpeg', name)
-  return join(folders.applicationFolder, 'build', 'ffmpeg', `${platform}-${arch}`, name)
+  if (packaged) return join(resourcesFolder, 'ffmpeg', name)
+  return join(buildFolder, 'ffmpeg', `${platform}-${arch}`, name)
 }
+
+const CLOSE_LIMIT_MS = 30_000
 
 /** All music of the player: brought in once, checked to its end, and kept while anything names it. */
 export class MediaLibrary {
@@ -109,6 +114,13 @@ export class MediaLibrary {
       { mediaDirectory: this.store.folder, proAudioDirectory: this.#proAudio },
       (message, error) => log(t(message), error),
     )
+  }
+
+  /** Stops what a close would wait for; what is done of it stays. */
+  async endForClose(): Promise<void> {
+    this.sessions.requestCancelAll()
+    this.copies.stopForClose()
+    await this.sessions.waitAll(CLOSE_LIMIT_MS)
   }
 
   dispose(): void {

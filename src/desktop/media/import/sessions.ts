@@ -63,13 +63,7 @@ export class AudioImportTasks {
     const session = this.#sessions.get(requestId)
     if (!session) return { safeToContinue: true }
     session.controller.abort()
-    const waiting = new AbortController()
-    const settled = await Promise.race([
-      this.#settled(session).then(() => true),
-      delay(SETTLE_MS, false, { signal: waiting.signal }).catch(() => false),
-    ])
-    waiting.abort()
-    return { safeToContinue: settled }
+    return { safeToContinue: await this.#settledWithin(session, SETTLE_MS) }
   }
 
   finish(requestId: string): ImportSessionFinish {
@@ -86,17 +80,25 @@ export class AudioImportTasks {
 
   /** Waits for the work of every session; rejects when the time is over. */
   async waitAll(ms: number): Promise<void> {
-    const waiting = new AbortController()
-    try {
-      await Promise.race([
-        Promise.all([...this.#sessions.values()].map((session) => this.#settled(session))),
-        delay(ms, undefined, { signal: waiting.signal }).then(() => {
-          throw audioError('正在结束导入或导出，请稍后再关闭')
-        }),
-      ])
-    } finally {
-      waiting.abort()
+    await Promise.all(this.open.map((requestId) => this.settled(requestId, ms)))
+  }
+
+  /** Waits for the work of one session; rejects when the time is over. */
+  async settled(requestId: string, ms: number): Promise<void> {
+    const session = this.#sessions.get(requestId)
+    if (session && !(await this.#settledWithin(session, ms))) {
+      throw audioError('正在结束导入或导出，请稍后再关闭')
     }
+  }
+
+  async #settledWithin(session: Session, ms: number): Promise<boolean> {
+    const waiting = new AbortController()
+    const settled = await Promise.race([
+      this.#settled(session).then(() => true),
+      delay(ms, false, { signal: waiting.signal }).catch(() => false),
+    ])
+    waiting.abort()
+    return settled
   }
 
   async #settled({ running }: Session): Promise<void> {

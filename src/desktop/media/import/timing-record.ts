@@ -111,6 +111,10 @@ export class ImportTimings {
     if (change.status !== undefined) this.#leave(record, change.status === 'ok' ? 'ok' : 'failed')
   }
 
+  get empty(): boolean {
+    return this.#records.length + this.#active.size + this.#previousRun.length === 0
+  }
+
   snapshot() {
     const files = new Map<string, { fileName: string; ms: number }>()
     for (const { requestId, fileName, ms = 0 } of this.#records) {

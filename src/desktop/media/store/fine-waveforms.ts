@@ -52,8 +52,13 @@ export class FineWaveformCache {
     return this.#afterWrites(id, () => rm(this.#pathOf(id), { force: true }))
   }
 
-  async flush(): Promise<void> {
-    await Promise.all(this.#writes.values())
+  get idle(): boolean {
+    return this.#writes.size === 0
+  }
+
+  /** Waits for the writes under way; those that fail are made again with the next waveform. */
+  async drain(): Promise<void> {
+    await Promise.allSettled(this.#writes.values())
   }
 
   #pathOf(id: string): string {

@@ -15,11 +15,24 @@ export class DeferredIndexWriter {
   readonly #sessions = new Set<string>()
   #marked = 0
   #written = 0
+  /** The newest mark that a write has tried to cover, in vain or not. */
+  #tried = 0
+  #unfinished = 0
   #timer: NodeJS.Timeout | undefined
   #writing: Promise<void> = Promise.resolve()
 
   constructor(options: IndexWriterOptions) {
     this.#options = options
+  }
+
+  /** Nothing is waiting to be written; what failed waits for the next mark. */
+  get idle(): boolean {
+    return this.#unfinished === 0 && this.#tried === this.#marked
+  }
+
+  /** Lets a close wait for it as for a queue. */
+  drain(): Promise<void> {
+    return this.flush()
   }
 
   markDirty(): void {
@@ -52,14 +65,19 @@ export class DeferredIndexWriter {
 
   #write(): Promise<void> {
     let covered = this.#marked
+    this.#unfinished += 1
     this.#writing = this.#options
       .write(() => {
         covered = this.#marked
       })
       .then(() => {
         this.#written = Math.max(this.#written, covered)
-        if (this.#marked > this.#written) this.#schedule()
       }, this.#options.onError)
+      .then(() => {
+        this.#unfinished -= 1
+        this.#tried = Math.max(this.#tried, covered)
+        if (this.#marked > this.#tried) this.#schedule()
+      })
     return this.#writing
   }
 }
