@@ -75,7 +75,7 @@ function listenOn(server: Server, port: number): Promise<number> {
       server.off('error', reject)
       const address = server.address()
       if (address && typeof address === 'object') resolve(address.port)
-      else reject(new Error('无法建立本地播放器服务'))
+      else reject(new Error(t('无法建立本地播放器服务')))
     })
   })
 }

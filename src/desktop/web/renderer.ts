@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { pathToFileURL } from 'node:url'
 import type { Log } from '../storage/state-storage'
+import { t } from '../text/localization'
 import { findStaticFile } from './static-files'
 
 /** The page's own entry on the server's side: answers every path that is no file. */
@@ -25,9 +26,9 @@ export interface RendererContext {
 
 export async function loadRenderer(entry: string): Promise<PageRenderer> {
   const status = await stat(entry).catch(() => null)
-  if (!status?.isFile()) throw new Error(`缺少离线应用文件：${entry}`)
+  if (!status?.isFile()) throw new Error(t('缺少离线应用文件：{0}', [entry]))
   const module: { default?: Partial<PageRenderer> } = await import(pathToFileURL(entry).href)
-  if (typeof module.default?.fetch !== 'function') throw new Error('离线应用入口无效')
+  if (typeof module.default?.fetch !== 'function') throw new Error(t('离线应用入口无效'))
   return module.default as PageRenderer
 }
 
