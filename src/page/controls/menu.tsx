@@ -62,7 +62,7 @@ interface MenuItemProps extends Omit<ComponentProps<'button'>, 'children'> {
   children: ReactNode
 }
 
-export function MenuItem({ icon, checked, danger, children, ...rest }: MenuItemProps) {
+export function MenuItem({ icon, checked, danger, className, children, ...rest }: MenuItemProps) {
   return (
     <button
       type="button"
@@ -70,7 +70,7 @@ export function MenuItem({ icon, checked, danger, children, ...rest }: MenuItemP
         ? { role: 'menuitem' }
         : { role: 'menuitemcheckbox', 'aria-checked': checked })}
       {...rest}
-      className={danger ? 'menu-item danger' : 'menu-item'}
+      className={['menu-item', danger && 'danger', className].filter(Boolean).join(' ')}
     >
       {icon && <Icon name={icon} />}
       <span className="cut">{children}</span>

@@ -1,0 +1,93 @@
+// @vitest-environment jsdom
+import { readFileSync } from 'node:fs'
+import { act, type ReactNode, useRef, useState } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ESCAPE_DISMISS } from '../marks'
+import { placeBeside } from './clamp-to-window'
+import { ICON_NAMES } from './icon'
+import { MenuSelect } from './menu-select'
+import { useDismiss } from './use-dismiss'
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+
+let root: Root
+beforeEach(() => {
+  const place = document.createElement('div')
+  document.body.replaceChildren(place)
+  root = createRoot(place)
+})
+afterEach(() => act(() => root.unmount()))
+
+const draw = (node: ReactNode) => act(async () => root.render(node))
+const $ = (selector: string) => document.querySelector<HTMLElement>(selector)!
+const send = (target: EventTarget, event: Event) => act(async () => void target.dispatchEvent(event))
+const key = (name: string) => new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true })
+
+test('every icon name has a drawing', () => {
+  const sprite = readFileSync('src/page/controls/icons.svg', 'utf8')
+  expect(Array.from(sprite.matchAll(/id="icon-([\w-]+)"/g), ([, name]) => name)).toEqual([...ICON_NAMES])
+})
+
+test('what floats goes above its anchor where there is no room below', () => {
+  const window = { width: 400, height: 300 }
+  const size = { width: 100, height: 80 }
+  expect(placeBeside({ x: 350, y: 20, width: 40, height: 20 }, size, window)).toEqual({ x: 292, y: 44 })
+  expect(placeBeside({ x: 20, y: 250, width: 40, height: 20 }, size, window)).toEqual({ x: 20, y: 166 })
+})
+
+test('a menu select chooses with the arrow keys around both ends and opens its list', async () => {
+  const options = [1, 2, 3, 4].map((value) => ({ value, label: `${value}` }))
+  const chosen = vi.fn()
+  await draw(<MenuSelect value={4} options={options} ariaLabel="columns" onChange={chosen} />)
+  await send($('button'), key('ArrowDown'))
+  expect(chosen).toHaveBeenLastCalledWith(1)
+  expect($('[role="listbox"]')).not.toBeNull()
+  await draw(<MenuSelect value={9} options={options} ariaLabel="columns" onChange={chosen} />)
+  await send($('button'), key('ArrowUp'))
+  expect(chosen).toHaveBeenLastCalledWith(4)
+})
+
+function Surface({ close }: { close: () => void }) {
+  const surface = useRef<HTMLDivElement>(null)
+  useDismiss(surface, close)
+  return (
+    <div ref={surface} id="surface">
+      <button type="button" id="inside">
+        x
+      </button>
+    </div>
+  )
+}
+
+function Opener() {
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <button type="button" id="opener" onClick={() => setOpen(true)}>
+        x
+      </button>
+      {open && <Surface close={() => setOpen(false)} />}
+    </>
+  )
+}
+
+test.each([
+  ['the event of the key dispatcher', () => send($('#surface'), new Event(ESCAPE_DISMISS))],
+  ['Escape', () => send($('#inside'), key('Escape'))],
+  ['a press outside', () => send(document.body, new Event('pointerdown', { bubbles: true }))],
+])(
+  'an open surface is marked for Escape, and closes on %s with the focus back at its opener',
+  async (_, close) => {
+    await draw(<Opener />)
+    $('#opener').focus()
+    await act(async () => $('#opener').click())
+    expect($('#surface').dataset.escapeDismiss).toBe('true')
+    $('#inside').focus()
+    await send($('#inside'), new Event('pointerdown', { bubbles: true }))
+    expect($('#surface')).not.toBeNull()
+    await close()
+    expect($('#surface')).toBeNull()
+    expect(document.activeElement?.id).toBe('opener')
+  },
+)

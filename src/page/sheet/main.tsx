@@ -1,0 +1,13 @@
+import { createRoot } from 'react-dom/client'
+import '../theme/tokens.css'
+import '../theme/ground.css'
+import { installIcons } from '../controls/icon'
+import { RootLayout } from '../shell/root-layout'
+import { Sheet } from './sheet'
+
+installIcons(document)
+createRoot(document.getElementById('root')!).render(
+  <RootLayout>
+    <Sheet />
+  </RootLayout>,
+)
