@@ -30,8 +30,9 @@ export function bundles(root: string): Bundle[] {
 
 const workletAddress = (file: string) => (file.startsWith('ltc-') ? file : `audio/${file}`)
 
-/** The document with its modules, styles, typefaces and the files of "public". */
+/** The document with its modules, styles, typefaces and the files of "public"; with OMBRIX_SHEET also the sheet of all controls. */
 function page(root: string): InlineConfig {
+  const documents = ['index.html', ...(process.env.OMBRIX_SHEET ? ['sheet.html'] : [])]
   return {
     root,
     plugins: [react(), documentNames(), fonts()],
@@ -40,6 +41,7 @@ function page(root: string): InlineConfig {
       target: 'chrome120',
       modulePreload: { polyfill: false },
       assetsInlineLimit: 0,
+      rollupOptions: { input: documents.map((name) => join(root, name)) },
     },
   }
 }
