@@ -73,7 +73,12 @@ function createContext({
   const storage = new StateStorage({ platform, log })
   const project = userFolder
   const file = (...names: string[]) => join(project, ...names)
-  const library = new SavedLibrary({ file: file('state.json'), storage, log })
+  const library = new SavedLibrary({
+    file: file('state.json'),
+    storage,
+    log,
+    repair: (data) => context.media.recoverOrigins(data),
+  })
   const context: DesktopContext = {
     host,
     log,

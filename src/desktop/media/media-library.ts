@@ -1,9 +1,11 @@
 import { join } from 'node:path'
+import type { PersistedState } from '#shared/show/records'
 import type { DesktopHost } from '../host/host'
 import type { SavedLibrary } from '../show/saved-library'
 import type { Log, StateStorage } from '../storage/state-storage'
 import { t } from '../text/localization'
 import { MediaChecks } from './checks/media-checks'
+import { recoverCompatibilityOrigins } from './copies/origins'
 import { PlaybackCopies } from './copies/playback-copies'
 import { AudioImportBatches } from './import/batches'
 import { DropFileGrants } from './import/drop-grants'
@@ -114,6 +116,12 @@ export class MediaLibrary {
       { mediaDirectory: this.store.folder, proAudioDirectory: this.#proAudio },
       (message, error) => log(t(message), error),
     )
+  }
+
+  /** Gives cards that play a copy the link to the operator's own file, where it can be proven. */
+  recoverOrigins(data: PersistedState): Promise<PersistedState> {
+    const { store } = this
+    return recoverCompatibilityOrigins(data, { files: store.files, resolve: (id) => store.resolve(id) })
   }
 
   /** Stops what a close would wait for; what is done of it stays. */

@@ -1,12 +1,6 @@
 import { isMediaId } from '#shared/identifiers'
 import type { WaveformDetail } from '#shared/media/waveform-detail'
-
-/** Proof that a card plays a copy made of its source media, and of nothing else. */
-export interface CompatibilityPlayback {
-  version: 1
-  originalMediaId: string
-  mediaId: string
-}
+import type { AudioTrack, CompatibilityPlayback } from '#shared/show/records'
 
 /** What a card can play after its check: its own source, or a playback copy. */
 export interface PlayableAudio {
@@ -27,18 +21,19 @@ export interface PlayableAudio {
 }
 
 /** The fields of a card that tell which file it plays and which one it came from. */
-export interface MediaLink {
-  mediaId?: string
-  src?: string
-  originalMediaId?: string
-  originalSrc?: string
-  compatibilityPlayback?: unknown
-  pitchSemitones?: number
-  loudnessTargetLufs?: unknown
-  loudnessGainDb?: unknown
-  loudnessMeasurementMediaId?: unknown
-  loudnessAnalysisStatus?: unknown
-}
+export type MediaLink = Pick<
+  AudioTrack,
+  | 'mediaId'
+  | 'src'
+  | 'originalMediaId'
+  | 'originalSrc'
+  | 'compatibilityPlayback'
+  | 'pitchSemitones'
+  | 'loudnessTargetLufs'
+  | 'loudnessGainDb'
+  | 'loudnessMeasurementMediaId'
+  | 'loudnessAnalysisStatus'
+>
 
 export function isCompatibilityPlayback(value: unknown): value is CompatibilityPlayback {
   if (typeof value !== 'object' || value === null || Object.keys(value).length !== 3) return false
