@@ -1,12 +1,14 @@
+import type { MonitorSettings } from '#shared/audio/monitor-settings'
 import type { ShortcutTarget } from '#shared/keyboard/assignment'
 import type { ShortcutChord } from '#shared/keyboard/shortcuts'
 import type { NavigationDirection, NavigationScope, ShowNavigationDecision } from '#shared/show/navigation'
 import type { AudioTrack, Category, PersistedState, Project, ShowView, Track } from '#shared/show/records'
 import type { PlaybackLease } from '../audio/capacity'
 import type { Deck, OutputBus, StopMode } from '../audio/decks/deck'
+import type { OutputChange } from '../audio/outputs/handoff'
 import type { EditingOps } from '../editing/ops'
 import type { ImportOps } from '../media/import/import-host'
-import type { MonitorSettings, PlaybackSession, SelectionRecord, StandbySource } from './state'
+import type { PlaybackSession, SelectionRecord, StandbySource } from './state'
 
 /** A partial card; a field that is present with `undefined` clears the card's field. */
 export type TrackPatch = Partial<Omit<AudioTrack, 'id' | 'kind'>> | Partial<Omit<Track, 'id' | 'kind'>>
@@ -49,6 +51,10 @@ export interface SessionOps {
   /** None: refused, and the operator was told. */
   reservePlaybackStart(tracks: readonly Track[], exclusiveBuses?: readonly OutputBus[]): PlaybackLease | null
   readPlaybackSession(id: string | null, candidate?: Track): PlaybackSession | null
+  /** The transport of the main bus follows this card, which stands there. */
+  turnPrimary(id: string | null, seconds: number): void
+  /** Something changed about decks, queues or anchors that the transport view shows. */
+  transportChanged(): void
   /** The card is no longer heard. */
   removePlaying(id: string): void
   /** Finds the next primary card of the main bus. */
@@ -69,6 +75,17 @@ export interface SavingOps {
   /** The saved form of the library as it is now. */
   persistedSnapshot(): PersistedState
   saveDesktopState(snapshot: PersistedState): Promise<{ ok: boolean }>
+  /** Writes what changed since the last write; without `force` at most every 2 s. Fails when the write does. */
+  saveNow(force: boolean): Promise<void>
+  /** A change is waiting to be written. */
+  savePending(): boolean
+}
+
+export interface UpkeepOps {
+  /** Cards without a waveform are looked for again. */
+  wakeWaveformRecovery(): void
+  /** Stored media that nothing names any more can go soon. */
+  requestMediaCollection(): void
 }
 
 export interface DeckOps {
@@ -105,10 +122,14 @@ export interface StartOptions {
   navigationIntent?: NavigationIntent
   /** A reservation that the caller holds already. */
   admission?: PlaybackLease
+  /** One card of several that are started together. */
+  layered?: boolean
+  /** Goes on with a paused card as if it had never stopped. */
+  resumePaused?: boolean
 }
 
 export interface StartOps {
-  /** The one way to start a music card. It reports what went wrong itself. */
+  /** The one way to start a music card, on the bus where it belongs. It reports what went wrong itself. */
   playCue(track: Track, options?: StartOptions): Promise<void>
 }
 
@@ -131,6 +152,11 @@ export interface SelectionOps {
   selectManyTracks(ids: Iterable<string>): void
   /** Decides which sounding card the transport follows after a selection. */
   followSelectedPlayback(ids: readonly string[], focusedId?: string): void
+  /** Keeps the sequence's subset in step with the selection it is started from. */
+  prepareSequentialStart(project: Project, scope: NavigationScope, selectedIds: readonly string[]): void
+}
+
+export interface CommandOps {
   /** Enter. */
   playSelectionCommand(): void
   restartSelection(): void
@@ -139,8 +165,6 @@ export interface SelectionOps {
   toggleCurrentPlayback(): void
   /** "main" seeks the primary card, "display" the card that the transport shows. */
   seekTo(ratio: number, source?: 'display' | 'main'): void
-  /** Keeps the sequence's subset in step with the selection it is started from. */
-  prepareSequentialStart(project: Project, scope: NavigationScope, selectedIds: readonly string[]): Project
 }
 
 export interface ShowOps {
@@ -149,6 +173,12 @@ export interface ShowOps {
 
 export interface VolumeOps {
   changeVolume(value: number): void
+  /** The volume that the programme's fader stands for: full while the system's own volume does its work. */
+  faderVolume(): number
+  /** Before each start: true when the programme plays on the chosen output. */
+  preparePlayback(wanted: () => boolean): Promise<boolean>
+  /** Moves the programme to another output, or back if that fails. */
+  changeOutputDevice(deviceId: string): Promise<OutputChange>
 }
 
 /** What "next" or "previous" would do now, and on which bus. */
@@ -156,8 +186,9 @@ export type NavigationDecision = ShowNavigationDecision & { readonly route: Outp
 
 export interface NavigationOps {
   captureNavigationScope(track: Track): NavigationScope
+  /** The bus has advanced to this card. */
   commitShowNavigation(
-    track: Track,
+    trackId: string,
     scope: NavigationScope,
     route: OutputBus,
     generation?: number,
@@ -174,38 +205,16 @@ export interface AdvanceOps {
   advanceSequential(finishedId: string, generation: number, wasPrimary: boolean): Promise<void>
 }
 
-export interface GroupOptions {
-  restart: boolean
-  /** Absent: the selected cards. */
-  tracks?: readonly Track[]
-  resumePaused?: boolean
-  admission?: PlaybackLease
-}
-
 export interface GroupOps {
-  playTrackGroup(options: GroupOptions): Promise<void>
+  /** Starts the selected cards together, or those given. */
+  playTrackGroup(options?: { tracks?: readonly Track[]; admission?: PlaybackLease }): Promise<void>
 }
 
 export interface MarkerOps {
   ensureMarkerPlayback(id: string, deck: Deck): void
 }
 
-export interface MonitorStartOptions extends StartOptions {
-  /** One card of a group. */
-  layered?: boolean
-  resumePaused?: boolean
-}
-
-export interface MonitorGroupOptions {
-  restart: boolean
-  primaryId: string | null
-  resumePaused: boolean
-  admission: PlaybackLease
-}
-
 export interface MonitorOps {
-  playMonitorCue(track: Track, options?: MonitorStartOptions): Promise<void>
-  playMonitorGroup(tracks: readonly Track[], options: MonitorGroupOptions): Promise<void>
   changeMonitorSettings(settings: MonitorSettings): Promise<void>
   changeTrackMonitorOutput(ids: readonly string[], on: boolean): void
 }
@@ -232,10 +241,12 @@ export interface PlayerOps
     SessionOps,
     RestoreOps,
     SavingOps,
+    UpkeepOps,
     DeckOps,
     StartOps,
     StopOps,
     SelectionOps,
+    CommandOps,
     ShowOps,
     VolumeOps,
     NavigationOps,

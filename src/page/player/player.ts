@@ -1,23 +1,157 @@
 import type { DesktopBridge } from '#shared/bridge/table'
-import type { AudioEngine } from '../audio/engine'
+import { Scope } from '#shared/scope'
+import { PlaybackCapacity } from '../audio/capacity'
+import { playbackClock } from '../audio/clock'
+import { PausedSeekPositions } from '../audio/decks/paused-positions'
+import { type AudioEngine, createAudioEngine } from '../audio/engine'
+import { createMonitorSettings, type MonitorSettingsService } from '../audio/monitor/settings'
+import type { OutputDevices } from '../audio/outputs/devices'
+import { createViewEdits } from '../editing/view'
+import { createWindowEdits } from '../editing/window'
 import type { AudioHost, PageEnv } from '../env'
+import type { ImportHost } from '../media/import/import-host'
+import { createPlayableAudioChecks } from '../media/playable-audio'
+import { createAdvance } from './advance'
+import { createCommands } from './commands'
+import { createMoving, followDataMove } from './data-move'
+import { createDecks } from './decks'
+import { createDerived, type PlayerDerived } from './derived'
+import { createGroup } from './group'
+import { Guards } from './guards'
+import { createImportHost } from './import-host'
+import { initialState, newMemory } from './initial-state'
+import { createKeyboardCommands, type KeyboardCommands } from './keyboard'
+import { createLibraryEdits } from './library-edits'
+import { createLibraryIndex } from './library-index'
+import { createMarkerLinks } from './marker-links'
+import { createMediaCollection } from './media-upkeep'
+import { createMonitor } from './monitor'
+import { createNavigation } from './navigation'
+import { createNotices } from './notices'
 import type { PlayerOps } from './ops'
+import { followOutputs, reportPlayback } from './outputs'
+import { checkAhead, tidyAfterCards } from './playback-lists'
+import { publishPositions } from './positions'
+import { createRestore } from './restore'
+import { createSaving } from './saving'
+import { createSelection } from './selection'
+import { createSessions, keepPausedRecordsRight, occupiedPlaces } from './sessions'
+import { createShortcuts } from './shortcuts'
+import { createShowSwitch, dropUnseenWaveforms } from './show-switch'
+import { createStart } from './start'
 import type { PlayerState } from './state'
-import type { Store } from './store'
+import { createStops } from './stop'
+import { createStore, type Store } from './store'
+import { createView, followPreferences } from './view'
+import { createVolume } from './volume'
+import { createWaveformUpkeep } from './waveform-upkeep'
 
 export interface PlayerHost {
   readonly audio: AudioHost
   readonly env: PageEnv
   /** Absent in an ordinary browser. */
-  readonly desktop?: DesktopBridge
+  readonly desktop?: DesktopBridge | undefined
 }
 
 /** The window's one controller. Views draw its store and call its operations. */
 export interface Player {
   readonly store: Store<PlayerState>
+  readonly derived: PlayerDerived
   readonly ops: PlayerOps
+  readonly commands: KeyboardCommands
   readonly engine: AudioEngine
+  readonly outputs: OutputDevices
+  readonly monitorSettings: MonitorSettingsService
+  readonly imports: ImportHost
+  /** What Escape closes before it stops the music; each answers whether it was open. */
+  readonly escapes: Set<() => boolean>
   dispose(): void
 }
 
-export declare function createPlayer(host: PlayerHost): Player
+export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
+  const scope = new Scope()
+  const store = createStore(initialState(), env)
+  scope.add(() => store.dispose())
+  const engine = createAudioEngine({ audio, env })
+  scope.add(() => engine.teardown())
+  const memory = newMemory()
+  const moving = createMoving()
+  const platform = desktop?.ombrixDesktop.platform ?? 'web'
+
+  const base = {
+    audio,
+    env,
+    desktop,
+    store,
+    memory,
+    library: createLibraryIndex(store),
+    guards: new Guards(),
+    moving,
+    escapes: new Set<() => boolean>(),
+    engine,
+    clock: playbackClock,
+    audioChecks: createPlayableAudioChecks({
+      audio,
+      env,
+      desktop,
+      playbackProfile: globalThis.navigator?.userAgent ?? '',
+    }),
+    capacity: new PlaybackCapacity(() => occupiedPlaces({ engine, memory })),
+    seeks: new PausedSeekPositions(),
+    scope,
+    ops: {} as PlayerOps,
+  }
+  const core = { ...base, derived: createDerived(base), outputs: followOutputs(base, platform) }
+  followDataMove(core, moving)
+
+  const monitorSettings = createMonitorSettings({ desktop })
+  scope.add(() => monitorSettings.dispose())
+  const { run: restore, ...restoreOps } = createRestore(core)
+  const ops = Object.assign(core.ops, {
+    ...createNotices(core),
+    ...createView(core),
+    ...createLibraryEdits(core),
+    ...createSessions(core),
+    ...restoreOps,
+    ...createDecks(core),
+    ...createStart(core),
+    ...createStops(core),
+    ...createSelection(core),
+    ...createCommands(core),
+    ...createNavigation(core),
+    ...createAdvance(core),
+    ...createGroup(core),
+    ...createMarkerLinks(core),
+    ...createMonitor(core, monitorSettings),
+    ...createVolume(core),
+    ...createShowSwitch(core),
+    ...createShortcuts(core),
+    ...createSaving(core),
+    ...createMediaCollection(core),
+    ...createWaveformUpkeep(core),
+    ...createViewEdits(core),
+    ...createWindowEdits(core),
+  } satisfies PlayerOps)
+
+  followPreferences(core)
+  keepPausedRecordsRight(core)
+  tidyAfterCards(core)
+  checkAhead(core)
+  dropUnseenWaveforms(core)
+  publishPositions(core)
+  reportPlayback(core)
+  void restore()
+
+  return {
+    store,
+    derived: core.derived,
+    ops,
+    commands: createKeyboardCommands(core),
+    engine,
+    outputs: core.outputs,
+    monitorSettings,
+    imports: createImportHost(core),
+    escapes: core.escapes,
+    dispose: () => scope.dispose(),
+  }
+}

@@ -1,7 +1,10 @@
+import type { MonitorSettings } from '#shared/audio/monitor-settings'
 import type { ShortcutMap } from '#shared/keyboard/shortcuts'
+import type { Stop } from '#shared/scope'
 import type { NavigationPosition, NavigationRetry, NavigationScope } from '#shared/show/navigation'
 import type { PersistedState, Project, ShowView, Track } from '#shared/show/records'
 import type { Deck, OutputBus } from '../audio/decks/deck'
+import type { OutputIdentity } from '../audio/outputs/system-volume'
 import type { ImportFeedback } from '../media/import/import-host'
 
 /** Replaced by every selection, never changed: the same record means that nobody selected since. */
@@ -26,17 +29,6 @@ export type CueClipboard =
       readonly category: Project['categories'][number]
       readonly tracks: readonly Track[]
     }
-
-export interface OutputIdentity {
-  readonly kind: string
-  readonly deviceId: string
-  readonly groupId: string
-}
-
-export interface MonitorSettings {
-  readonly enabled: boolean
-  readonly deviceId: string
-}
 
 /** "failed": the saved library could not be read, so nothing is saved or collected in this run. */
 export type RestoreState = 'running' | 'done' | 'failed'
@@ -89,6 +81,9 @@ export interface PlayerState extends ImportFeedback {
   readonly outputVolumeRevision: number
   /** Unknown until the system has answered once. */
   readonly systemVolumeSupported: boolean | null
+  readonly monitorSettings: MonitorSettings
+  /** Loaded without an error. */
+  readonly monitorSettingsReady: boolean
   readonly monitorOutputError: string
   readonly duckActive: boolean
 
@@ -183,6 +178,18 @@ export interface PlayerMemory {
   /** Raised whenever the transport's monitor card is set. */
   transportFocusRevision: number
   selectionAnchorId: string | null
+  /** Will build the deck of the selected card. */
+  selectionPreload: Stop | null
+  /** Raised when the monitor output is switched off or lost. */
+  monitorConfigGeneration: number
+  /** A change of the monitor settings is being applied. */
+  monitorTransition: boolean
+  /** The cards that the library shows. */
+  visibleTrackIds: readonly string[]
+  /** The window is about to close: nothing new may begin. */
+  closing: boolean
+  /** The newest save has succeeded. */
+  librarySaved: boolean
   /** What was last written, and when (milliseconds since the epoch). */
   lastSaved: { readonly snapshot: PersistedState; readonly at: number } | null
 }

@@ -1,0 +1,43 @@
+import type { PlayerCore } from '../player/core'
+import type { EditingOps } from './ops'
+
+/** The show lock, and the choice of the programme's output. */
+export function createWindowEdits({
+  store,
+  engine,
+  desktop,
+  scope,
+  ops,
+}: PlayerCore): Pick<EditingOps, 'toggleShowLock' | 'changeOutput'> {
+  const bridge = desktop?.ombrixDesktop
+  let outputChanges = 0
+  // A computer that was kept awake for the show may sleep again when the window goes.
+  if (bridge) scope.add(() => void bridge.setPreventSleep(false).catch(() => {}))
+
+  return {
+    async toggleShowLock() {
+      const showLocked = !store.get().showLocked
+      try {
+        const active = bridge ? (await bridge.setPreventSleep(showLocked)).active : showLocked
+        if (active !== showLocked) throw new Error('the computer may still fall asleep')
+        store.set({ showLocked })
+        ops.notify(showLocked ? '演出锁已开启：编辑与导入已锁定，系统将保持唤醒' : '演出锁已关闭')
+      } catch {
+        ops.notify('无法切换演出锁，请重启软件后再试', 'error')
+      }
+    },
+
+    async changeOutput(deviceId) {
+      if (store.get().showLocked) return ops.notify('演出锁已开启，解锁后才能切换音频输出')
+      outputChanges += 1
+      const own = outputChanges
+      engine.ensureAudioEngine(ops.faderVolume())
+      const { ok, rollbackFailed } = await ops.changeOutputDevice(deviceId)
+      if (ok || own !== outputChanges) return
+      ops.notify(
+        rollbackFailed ? '音频输出回滚失败，请立即检查系统声音设置' : '无法切换到所选音频输出',
+        'error',
+      )
+    },
+  }
+}

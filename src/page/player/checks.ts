@@ -1,0 +1,26 @@
+import { type PlayableAudio, preservePlayableOriginal } from '#shared/media/compatibility'
+import type { AudioTrack } from '#shared/show/records'
+import { isUnconfirmedAudioError } from '../media/audio-errors'
+import type { TrackPatch } from './ops'
+
+export const CHECK_UNFINISHED = '素材检查未完成，请重新点击播放以检查'
+
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+/** What a finished media check changes in a card, whoever asked for it. */
+export function applyChecked(track: AudioTrack, playable: PlayableAudio): TrackPatch {
+  const { duration } = playable
+  const patch = { ...preservePlayableOriginal(track, playable), status: 'ready', error: undefined } as const
+  if (!(duration > 0)) return patch
+  const cueIn = clamp(track.cueIn || 0, 0, duration)
+  const cueOut = clamp(track.cueOut > 0 ? track.cueOut : duration, cueIn, duration)
+  return { ...patch, cueIn, cueOut }
+}
+
+/** A failure that proves nothing against the file leaves the card to be checked again when it is played. */
+export function failedCheck(error: unknown): { status: 'checking' | 'error'; error: string } {
+  return {
+    status: isUnconfirmedAudioError(error) ? 'checking' : 'error',
+    error: (error instanceof Error && error.message) || CHECK_UNFINISHED,
+  }
+}

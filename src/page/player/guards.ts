@@ -1,0 +1,38 @@
+import type { Stop } from '#shared/scope'
+import type { Track } from '#shared/show/records'
+
+/** Without a text the start ends quietly: whoever caused the refusal has said so already. */
+export interface Refusal {
+  readonly message?: string
+}
+
+/** "request": the operator has just asked. "waiting": the start resumes after a wait. "sounding": the media plays. */
+export type StartPhase = 'request' | 'waiting' | 'sounding'
+
+/** One reason why cards may not start or commands may not act; each subject adds its own. */
+export interface Guard {
+  start?(track: Track, phase: StartPhase): Refusal | null
+  /** True while the operator's commands (selection, seek, volume, stops) must not act. */
+  commands?(): boolean
+}
+
+export class Guards {
+  readonly #entries = new Set<Guard>()
+
+  add(guard: Guard): Stop {
+    this.#entries.add(guard)
+    return () => this.#entries.delete(guard)
+  }
+
+  start(track: Track, phase: StartPhase): Refusal | null {
+    for (const guard of this.#entries) {
+      const refusal = guard.start?.(track, phase)
+      if (refusal) return refusal
+    }
+    return null
+  }
+
+  commands(): boolean {
+    return [...this.#entries].some((guard) => guard.commands?.())
+  }
+}

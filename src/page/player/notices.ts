@@ -1,0 +1,29 @@
+import type { Stop } from '#shared/scope'
+import type { PlayerCore } from './core'
+import type { NoticeOps } from './ops'
+
+const SHOWN_MS = { info: 4500, error: 8000 }
+const FIELD = { info: 'infoNotice', error: 'errorNotice' } as const
+
+/** One message of each kind at a time; the newest takes the place of the one before. */
+export function createNotices({ store, env, scope }: PlayerCore): NoticeOps {
+  const timers: Record<keyof typeof SHOWN_MS, Stop | null> = { info: null, error: null }
+  scope.add(() => {
+    timers.info?.()
+    timers.error?.()
+  })
+
+  const close: NoticeOps['closeNotice'] = (kind) => {
+    timers[kind]?.()
+    timers[kind] = null
+    store.set({ [FIELD[kind]]: null })
+  }
+  return {
+    notify(message, kind = 'info') {
+      timers[kind]?.()
+      store.set({ [FIELD[kind]]: message })
+      timers[kind] = env.timer(SHOWN_MS[kind], () => close(kind))
+    },
+    closeNotice: close,
+  }
+}

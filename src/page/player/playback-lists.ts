@@ -1,0 +1,96 @@
+import { type AudioTrack, isAudioTrack, type ShowView } from '#shared/show/records'
+import { playbackSequenceCategory, sequenceContains, sequentialAudioQueue } from '#shared/show/sequences'
+import { trimIdleDecks } from '../audio/decks/disposal'
+import { BUSES, type PlayerCore, primaryOf } from './core'
+import type { StartRequest } from './start-request'
+import type { PlaybackList } from './state'
+
+/** Where a card comes from that the operator starts by hand. */
+export function startList(
+  { library, ops }: PlayerCore,
+  track: AudioTrack,
+  scope = ops.captureNavigationScope(track),
+  pinned?: ShowView,
+): PlaybackList {
+  const owner = library.projectOf(track.id)!
+  return {
+    projectId: owner.id,
+    categoryId: track.categoryId,
+    sequenceCategoryId: playbackSequenceCategory(owner, scope.categoryId, track, pinned),
+    markerInsertion: false,
+    backgroundStandby: false,
+    navigationScope: scope,
+  }
+}
+
+/** Writes down where a starting card comes from, and sets the sequence that its end goes on with. */
+export function recordPlaybackList(core: PlayerCore, start: StartRequest, track: AudioTrack): void {
+  const { memory, library, ops } = core
+  const { id, bus, options, restart, marker } = start
+  const { fromSequential, layered, resumePaused, navigationIntent } = options
+  const before = memory.playbackLists.get(id)
+  const asked = navigationIntent?.sequenceCategoryId
+  // Null is an answer too: the view of all music.
+  const pinned = asked === undefined && !restart ? before?.sequenceCategoryId : asked
+  const list = startList(core, track, start.scope, pinned)
+  const owner = library.project(list.projectId)!
+  if (!(resumePaused && before)) {
+    const ownScope = { projectId: owner.id, categoryId: track.categoryId || null }
+    memory.playbackLists.set(id, {
+      ...list,
+      markerInsertion: marker,
+      backgroundStandby: start.preserveAnchor,
+      standbySource: navigationIntent?.standbySource ?? (restart ? undefined : before?.standbySource),
+      navigationScope: fromSequential && !options.navigationScope ? ownScope : start.scope,
+    })
+  }
+  const here = memory.bus[bus]
+  if (marker || fromSequential || here.commandGeneration !== start.command()) return
+  here.handledEnds.clear()
+  const view = list.sequenceCategoryId
+  const continues = sequenceContains(owner, id, view) && (!layered || resumePaused)
+  here.queue = continues
+    ? sequentialAudioQueue(owner, view)
+        .filter((other) => ops.desiredOutputBus(other) === bus)
+        .map((other) => other.id)
+    : []
+}
+
+/** Idle decks and the lists of cards that are over are let go as the show moves on. */
+export function tidyAfterCards({ store, memory, engine }: PlayerCore): void {
+  const tidy = () => {
+    const { selection, playingId } = store.get()
+    trimIdleDecks(engine.decks, memory.resumePositions, selection.primaryId)
+    for (const id of memory.playbackLists.keys()) {
+      if (!engine.decks.has(id) && id !== playingId) memory.playbackLists.delete(id)
+    }
+  }
+  store.watch((state) => state.playingIds, tidy)
+  store.watch((state) => state.selection.primaryId, tidy)
+}
+
+/** The cards that will probably start next are checked before anybody asks for them. */
+export function checkAhead({ store, memory, library, ops }: PlayerCore): void {
+  const look = () => {
+    const { playingIds, restore } = store.get()
+    if (restore !== 'done') return
+    const next = new Set<string>()
+    for (const bus of BUSES) {
+      const { queue } = memory.bus[bus]
+      const at = queue.indexOf(primaryOf(store.get(), bus) ?? '')
+      if (at < 0) continue
+      for (let step = 1; step <= Math.min(2, queue.length - 1); step++) {
+        next.add(queue[(at + step) % queue.length]!)
+      }
+    }
+    for (const id of playingIds) {
+      const track = library.track(id)
+      if (!track || !isAudioTrack(track)) continue
+      for (const link of track.waveformMarkerLinks ?? []) next.add(link.targetId)
+    }
+    const waiting = [...next].filter((id) => ops.isRestoredResourcePending(id))
+    if (waiting.length > 0) void ops.prepareRestoredTracks(waiting)
+  }
+  store.watch((state) => state.playingIds, look)
+  store.watch((state) => state.projects, look)
+}

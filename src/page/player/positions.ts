@@ -1,0 +1,59 @@
+import type { Stop } from '#shared/scope'
+import { cueStart } from '#shared/show/cards'
+import { recordPlaybackDiagnostic } from '../shell/diagnostics'
+import { startVisualPlaybackLoop } from '../waveform/paint-loop'
+import { stageWaveClock } from '../waveform/stage-wave-clock'
+import type { PlayerCore } from './core'
+
+/** Views that show less than this never redraw for less. */
+const STEPS_PER_SECOND = 20
+
+/** While cards are heard, their positions go to the playback clock; the store never sees them. */
+export function publishPositions({ env, store, library, engine, clock, scope }: PlayerCore): void {
+  const read = (id: string) => {
+    const deck = engine.decks.get(id)
+    return deck && !deck.disposed && !deck.audio.paused && library.track(id)
+      ? deck.audio.currentTime
+      : undefined
+  }
+
+  function paint(): void {
+    const { playingIds, playingId } = store.get()
+    const positions: Record<string, number> = {}
+    for (const id of playingIds) {
+      const seconds = read(id)
+      if (seconds === undefined) continue
+      const position = seconds || cueStart(library.track(id)!)
+      positions[id] = Math.round(position * STEPS_PER_SECOND) / STEPS_PER_SECOND
+    }
+    clock.publish(positions, playingId ? positions[playingId] : undefined)
+  }
+
+  let stop: Stop | null = null
+  const follow = (playing: boolean) => {
+    stop?.()
+    stop = null
+    if (!playing) return clock.setTracks({})
+    const uninstall = stageWaveClock.installReader(read)
+    const stopLoop = startVisualPlaybackLoop(env, {
+      paint,
+      smooth: {
+        paint: () => stageWaveClock.paint(read),
+        active: stageWaveClock.hasSubscribers,
+        subscribe: stageWaveClock.subscribeDemand,
+      },
+      onError: (error) =>
+        recordPlaybackDiagnostic(
+          'visual.position-error',
+          { errorName: error instanceof Error ? error.name : 'Error', source: 'playback-display' },
+          true,
+        ),
+    })
+    stop = () => {
+      stopLoop()
+      uninstall()
+    }
+  }
+  store.watch((state) => state.playingIds.length > 0, follow)
+  scope.add(() => stop?.())
+}
