@@ -98,7 +98,7 @@ export function Failures() {
 
 export function Tool() {
   const panel = useRef<HTMLDivElement>(null)
-  const drag = useFloatingPanelDrag(panel, useRef({ x: 680, y: 560 }))
+  const drag = useFloatingPanelDrag(panel, useRef({ x: 740, y: 640 }))
   return (
     <div ref={panel} className="floating-tool demo-tool">
       <header {...drag}>
