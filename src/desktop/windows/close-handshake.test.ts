@@ -189,23 +189,3 @@ test.each<[string, string, Partial<CloseSteps>, (handshake: CloseHandshake) => v
   await settle()
   expect(window.destroyed).toBe(true)
 })
-
-test('the process waits for writes that a vanished window left behind', async () => {
-  const handshake = install()
-  let finishWrite = () => {}
-  void queue.run(
-    () =>
-      new Promise<void>((resolve) => {
-        finishWrite = resolve
-      }),
-  )
-  const quit = { prevented: false, prevent: vi.fn() }
-  handshake.handleWillQuit(quit)
-  await settle()
-  expect([quit.prevent.mock.calls.length, quits()]).toEqual([1, 0])
-  finishWrite()
-  await settle()
-  expect(quits()).toBe(1)
-  handshake.handleWillQuit(quit)
-  expect(quit.prevent).toHaveBeenCalledTimes(1)
-})

@@ -157,17 +157,6 @@ export class CloseHandshake {
     return { accepted: true }
   }
 
-  /** The last thing before the process ends: a window that vanished took no leave of the queues. */
-  readonly handleWillQuit = (quit: Preventable): void => {
-    const { steps, host, log } = this.#options
-    const working = steps.queues.filter((queue) => !queue.idle)
-    if (working.length === 0) return
-    quit.prevent()
-    void Promise.all(working.map((queue) => queue.drain(exit)))
-      .catch((error) => log(t('关闭前保存项目失败'), error))
-      .finally(() => host.app.quit())
-  }
-
   #settle(requestId: string, failure: Error | null): void {
     const waiting = this.#waiting.get(requestId)
     if (!waiting) return
