@@ -252,6 +252,7 @@ async function startServer(context: DesktopContext): Promise<void> {
   const server = await startLocalServer({
     buildFolder: folders.build,
     preferredPort,
+    caption: context.host.info.features.titleBar ? 'page' : 'system',
     media: {
       resolve: (mediaId) => context.media.resolve(mediaId),
       failed: (failure) => diagnostics.record('media.read-failed', failure, true),

@@ -39,6 +39,7 @@ beforeAll(async () => {
   await write('huge.wav', Buffer.alloc(8 * 1024 * 1024))
   server = await startLocalServer({
     buildFolder: folder,
+    caption: 'system',
     log: () => {},
     media: {
       resolve(id) {
@@ -181,7 +182,12 @@ test.skipIf(process.platform !== 'linux')('a thousand aborted requests leave no 
 })
 
 test('the port of the last run is taken again, and another one when it is gone', async () => {
-  const options = { buildFolder: folder, log: () => {}, media: { resolve: () => null, failed } }
+  const options = {
+    buildFolder: folder,
+    caption: 'system' as const,
+    log: () => {},
+    media: { resolve: () => null, failed },
+  }
   const beside = await startLocalServer({ ...options, preferredPort: server.port })
   expect(beside.port).not.toBe(server.port)
   await beside.close()

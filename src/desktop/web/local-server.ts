@@ -11,7 +11,13 @@ import { sendFile, sendHtml, sendStream, sendText } from './answers'
 import { errorPage } from './error-page'
 import { commonHeaders, contentPolicy, SESSION_HEADER } from './headers'
 import { type MediaSource, serveMedia } from './media'
-import { loadRenderer, type PageRenderer, rendererContext, rendererEnvironment } from './renderer'
+import {
+  type Caption,
+  loadRenderer,
+  type PageRenderer,
+  rendererContext,
+  rendererEnvironment,
+} from './renderer'
 import { findStaticFile } from './static-files'
 
 export interface LocalServer {
@@ -26,6 +32,7 @@ export interface LocalServerOptions {
   /** Holds "client", the files of the page, and "server", its entry. */
   buildFolder: string
   media: MediaSource
+  caption: Caption
   log: Log
   /** Asked for first: the browser knows the operator's sound outputs by the page's port. */
   preferredPort?: number | undefined
@@ -139,7 +146,7 @@ async function render(
   headers.set('Content-Security-Policy', policy)
   const rendered = await session.renderer.fetch(
     new Request(url, { method: request.method ?? 'GET', headers }),
-    rendererEnvironment(join(session.buildFolder, 'client')),
+    rendererEnvironment(join(session.buildFolder, 'client'), session.caption),
     rendererContext(session.log),
   )
 

@@ -18,7 +18,11 @@ export interface PageRenderer {
 export interface RendererEnvironment {
   /** The built files of the page, under their request paths. */
   ASSETS: { fetch(request: Request): Promise<Response> }
+  caption: Caption
 }
+
+/** Whose the main window's title bar is: the header of the page, or the system's own above it. */
+export type Caption = 'page' | 'system'
 
 export interface RendererContext {
   waitUntil(work: Promise<unknown>): void
@@ -32,8 +36,9 @@ export async function loadRenderer(entry: string): Promise<PageRenderer> {
   return module.default as PageRenderer
 }
 
-export function rendererEnvironment(folder: string): RendererEnvironment {
+export function rendererEnvironment(folder: string, caption: Caption): RendererEnvironment {
   return {
+    caption,
     ASSETS: {
       async fetch(request) {
         const file = await findStaticFile(folder, new URL(request.url).pathname)
