@@ -1,17 +1,37 @@
 import { createRoot } from 'react-dom/client'
 import './theme/tokens.css'
 import './theme/ground.css'
+import type { DesktopBridge } from '#shared/bridge/table'
+import { browserAudio, browserEnv } from './browser-env'
 import { installIcons } from './controls/icon'
 import { installPlaybackFocusHandoff } from './keyboard/playback-focus'
+import { createPlayer } from './player/player'
+import { getUiPreferences, setUiPreferences, subscribe } from './preferences/store'
 import { MainWindow } from './shell/main-window'
 import { RootLayout } from './shell/root-layout'
+import { PlayerProvider } from './shell/use-player'
+import { getWindowVisible, onWindowVisible } from './windows/window-visibility'
 
 // What must outlive a failure of the drawing is made here, outside the tree.
 installIcons(document)
 installPlaybackFocusHandoff(document)
 
+const player = createPlayer({
+  audio: browserAudio(),
+  env: browserEnv({
+    preferences: { get: getUiPreferences, set: setUiPreferences, onChange: subscribe },
+    visible: getWindowVisible,
+    onVisible: onWindowVisible,
+  }),
+  // The desktop half puts all of its objects on the window, or none.
+  desktop: window.ombrixDesktop ? (window as unknown as DesktopBridge) : undefined,
+})
+window.addEventListener('pagehide', () => player.dispose())
+
 createRoot(document.getElementById('root')!).render(
   <RootLayout>
-    <MainWindow />
+    <PlayerProvider player={player}>
+      <MainWindow />
+    </PlayerProvider>
   </RootLayout>,
 )

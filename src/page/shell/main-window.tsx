@@ -1,37 +1,64 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import '../controls/place.css'
 import { Icon } from '../controls/icon'
+import { Notice } from '../controls/notice'
+import type { PlayerState } from '../player/state'
 import { useUiPreferences } from '../preferences/store'
 import { SupportDialog } from '../settings/support-dialog'
 import { useStartupMessage } from '../settings/use-startup-message'
 import { t } from '../text/i18n'
 import { AppShell } from './app-shell'
+import { Cards, Places, Transport } from './first-view'
 import { Header } from './header'
 import { PanelErrorBoundary } from './panel-error-boundary'
 import { StartupSplash } from './startup-splash'
+import { useDerived, usePlayer, usePlayerState } from './use-player'
 
 const platform = window.ombrixDesktop?.platform ?? 'web'
 
+/** The whole window, in the order in which its parts lie above each other. */
 export function MainWindow() {
   useUiPreferences()
-  const { splash } = useStartupMessage(true)
+  const { ops, escapes } = usePlayer()
+  const restored = usePlayerState((state) => state.restore !== 'running')
+  const uiScale = usePlayerState((state) => state.uiScale)
+  const showLocked = usePlayerState((state) => state.showLocked)
+  const activeProjectId = usePlayerState((state) => state.activeProjectId)
+  const { splash } = useStartupMessage(restored)
   const [menuOpen, setMenuOpen] = useState(false)
   const closeMenu = () => setMenuOpen(false)
+
+  useEffect(() => {
+    if (!menuOpen) return
+    const close = () => {
+      setMenuOpen(false)
+      return true
+    }
+    escapes.add(close)
+    return () => void escapes.delete(close)
+  }, [menuOpen, escapes])
+
   return (
     <>
       {splash && <StartupSplash />}
-      <AppShell platform={platform} covered={splash}>
+      <AppShell platform={platform} covered={splash} scale={uiScale} showLocked={showLocked}>
+        <ErrorNotice />
         {menuOpen && (
           <PanelErrorBoundary name="设置" className="over-window" onDismiss={closeMenu}>
             <SupportDialog onClose={closeMenu} />
           </PanelErrorBoundary>
         )}
         <PanelErrorBoundary name="顶栏">
-          <Header showStatus="演出就绪" platform={platform} />
+          <WindowHeader />
+        </PanelErrorBoundary>
+        <PanelErrorBoundary name="播放控制" onStop={ops.requestStopAll}>
+          <Transport />
         </PanelErrorBoundary>
         <div className="workspace">
           <nav className="sidebar">
-            <div className="panel-scroll" />
+            <PanelErrorBoundary name="演出与分类" resetKey={activeProjectId}>
+              <Places />
+            </PanelErrorBoundary>
             <div className="panel-foot">
               <button type="button" className="place" onClick={() => setMenuOpen(true)}>
                 <Icon name="settings" />
@@ -40,8 +67,74 @@ export function MainWindow() {
               </button>
             </div>
           </nav>
+          <PanelErrorBoundary name="音乐列表" resetKey={activeProjectId}>
+            <main>
+              <LibraryFeedback />
+              <Cards />
+            </main>
+          </PanelErrorBoundary>
         </div>
       </AppShell>
+    </>
+  )
+}
+
+function statusText(state: PlayerState, errors: number, selectedReady: boolean): string {
+  if (state.importBusy) return '正在导入 / 提取音频'
+  if (errors > 0) return `${errors} 项素材异常`
+  if (selectedReady) return 'READY'
+  return state.restore === 'running' ? '正在恢复项目' : '演出就绪'
+}
+
+function WindowHeader() {
+  const { store, ops } = usePlayer()
+  const errors = useDerived((derived) => derived.errorCount())
+  const status = useDerived((derived) =>
+    statusText(store.get(), errors, derived.readSelection().selected?.status === 'ready'),
+  )
+  return (
+    <Header
+      showStatus={status}
+      warning={errors > 0}
+      platform={platform}
+      saveState={usePlayerState((state) => state.saveState)}
+      showLocked={usePlayerState((state) => state.showLocked)}
+      fullScreen={usePlayerState((state) => state.windowFullScreen)}
+      onToggleLock={ops.toggleShowLock}
+      onLocateError={ops.locateFirstError}
+      onToggleFullScreen={ops.toggleFullScreen}
+      onMinimizeWindow={ops.minimizeWindow}
+      onToggleMaximizeWindow={ops.toggleMaximizeWindow}
+      onCloseWindow={ops.closeWindow}
+    />
+  )
+}
+
+function ErrorNotice() {
+  const { ops } = usePlayer()
+  const message = usePlayerState((state) => state.errorNotice)
+  const errors = useDerived((derived) => derived.errorCount())
+  if (message === null) return null
+  const locate = errors > 0 ? ops.locateFirstError : undefined
+  return (
+    <Notice
+      kind="error"
+      message={message}
+      onClose={() => ops.closeNotice('error')}
+      {...(locate && { actionLabel: t('定位异常'), onAction: locate })}
+    />
+  )
+}
+
+/** What the operator should know while looking at the cards. */
+function LibraryFeedback() {
+  const { ops } = usePlayer()
+  const switching = usePlayerState((state) => state.projectSwitchPending)
+  const message = usePlayerState((state) => state.infoNotice)
+  return (
+    <>
+      {switching && <p role="status">{t('正在切换演出项目')}</p>}
+      {message !== null && <Notice message={message} onClose={() => ops.closeNotice('info')} />}
     </>
   )
 }

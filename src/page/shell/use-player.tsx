@@ -1,0 +1,30 @@
+import { createContext, type ReactNode, useContext, useSyncExternalStore } from 'react'
+import type { PlayerDerived } from '../player/derived'
+import type { Player } from '../player/player'
+import type { PlayerState } from '../player/state'
+
+const PlayerContext = createContext<Player | null>(null)
+
+/** Hands the page's one Player to the views. */
+export function PlayerProvider({ player, children }: { player: Player; children: ReactNode }) {
+  return <PlayerContext value={player}>{children}</PlayerContext>
+}
+
+/** The Player's operations and parts; what it shows comes through the hooks below. */
+export function usePlayer(): Player {
+  const player = useContext(PlayerContext)
+  if (!player) throw new Error('drawn outside the PlayerProvider')
+  return player
+}
+
+/** One value of the state. The component is drawn again when it is another one, at most once per frame. */
+export function usePlayerState<Value>(select: (state: PlayerState) => Value): Value {
+  const { store } = usePlayer()
+  return useSyncExternalStore(store.subscribe, () => select(store.get()))
+}
+
+/** As above, of what is worked out from the state; `read` must answer the same object while nothing changed. */
+export function useDerived<Value>(read: (derived: PlayerDerived) => Value): Value {
+  const { store, derived } = usePlayer()
+  return useSyncExternalStore(store.subscribe, () => read(derived))
+}
