@@ -54,10 +54,19 @@ export async function makeTone(path: string, tone: Tone = {}): Promise<string> {
   return path
 }
 
-/** Overwrites `length` bytes at a share of the file's length. */
-export async function damage(path: string, at: number, length: number): Promise<void> {
+/** Overwrites some bytes at each of these shares of the file's length. */
+export async function damage(path: string, places: readonly number[], length: number): Promise<void> {
   const bytes = await readFile(path)
-  const from = Math.floor(bytes.length * at)
-  for (let i = from; i < Math.min(bytes.length, from + length); i++) bytes[i] = (i * 167 + 13) % 256
+  for (const place of places) {
+    const from = Math.floor(bytes.length * place)
+    for (let at = from; at < Math.min(bytes.length, from + length); at++) bytes[at] = (at * 167 + 13) % 256
+  }
   await writeFile(path, bytes)
+}
+
+/** A shell script that stands for FFmpeg where the real one can't show what has to be seen. */
+export async function fakeTool(script: string): Promise<string> {
+  const path = join(await temporaryFolder(), 'ffmpeg')
+  await writeFile(path, `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  return path
 }
