@@ -75,7 +75,6 @@ export class MediaLibrary {
         recovery: join(project, 'audio-recovery'),
         waveforms: join(project, 'waveform-details'),
       },
-      t,
       log,
     }
     this.checks = new MediaChecks(this.tools, () => {

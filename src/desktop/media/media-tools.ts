@@ -1,10 +1,7 @@
 import type { Log } from '../storage/state-storage'
-import type { t } from '../text/localization'
 import type { ImportTimings } from './import/timing-record'
 import type { AudioPreparationQueue } from './jobs/preparation-queue'
 import type { MediaStore } from './store/media-store'
-
-export type Translate = typeof t
 
 /** What every part of the media library works with. */
 export interface MediaTools {
@@ -21,6 +18,5 @@ export interface MediaTools {
     /** Cache of the fine waveforms. */
     waveforms: string
   }
-  t: Translate
   log: Log
 }

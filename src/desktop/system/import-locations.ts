@@ -3,6 +3,7 @@ import { dirname, isAbsolute } from 'node:path'
 import { isRecord } from '#shared/values'
 import { SerialQueue } from '../storage/serial-queue'
 import type { Log, StateStorage } from '../storage/state-storage'
+import { t } from '../text/localization'
 
 /** What was chosen: music and show packages each have a folder of their own. */
 export type ImportKind = 'audio' | 'show'
@@ -50,7 +51,7 @@ export class ImportLocations {
         const text = JSON.stringify({ ...(await this.#load()), [kind]: dirname(path) })
         await storage.writeAtomic(file, text)
       })
-      .catch((error) => log('无法保存导入文件夹位置', error))
+      .catch((error) => log(t('无法保存导入文件夹位置'), error))
   }
 
   #load(): Promise<Record<string, unknown>> {

@@ -5,6 +5,7 @@ import {
   validWaveformDetail,
   type WaveformDetail,
 } from '#shared/media/waveform-detail'
+import { t } from '../../text/localization'
 import { fileIdentity, sameFile } from '../file-identity'
 import { throwIfAborted } from '../jobs/cancellation'
 import { audioError } from '../jobs/errors'
@@ -56,7 +57,7 @@ export class MediaChecks {
   readonly #promotable = new Map<string, Set<InspectionOptions>>()
 
   constructor(tools: MediaTools, verifyShortFlac: CheckTools['verifyShortFlac']) {
-    const { store, slot, log, t } = tools
+    const { store, slot, log } = tools
     this.#tools = tools
     this.#analyser = new WavWaveformAnalyzer(tools)
     this.indexWriter = new DeferredIndexWriter({
@@ -182,7 +183,7 @@ export class MediaChecks {
   }
 
   async #persist(by: InspectionOptions['persist'] = 'later'): Promise<void> {
-    const { store, log, t } = this.#tools
+    const { store, log } = this.#tools
     if (by === 'later') this.indexWriter.markDirty()
     if (by === 'now') await store.write().catch((error) => log(t(CACHE_NOT_SAVED), error))
   }

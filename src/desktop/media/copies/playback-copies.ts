@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { isMediaId } from '#shared/identifiers'
 import type { ImportedMedia } from '#shared/media/records'
+import { t } from '../../text/localization'
 import type { MediaChecks } from '../checks/media-checks'
 import { missingMedia } from '../checks/media-status'
 import { sameFile } from '../file-identity'
@@ -92,7 +93,7 @@ class Preparation {
   }
 
   async run(mediaId: string): Promise<ImportedMedia> {
-    const { store, log, t } = this.#tools
+    const { store, log } = this.#tools
     const { signal } = this.#request
     throwIfAborted(signal)
     const source = store.resolve(mediaId)
@@ -160,7 +161,7 @@ class Preparation {
   }
 
   async #produce(source: StoredMedia, check: AudioVerification, plan: CopyPlan): Promise<ImportedMedia> {
-    const { slot, ffmpegPath, folders, t } = this.#tools
+    const { slot, ffmpegPath, folders } = this.#tools
     const { signal, importRequestId } = this.#request
     this.#trace.phase('compatibility_queue')
     const output = await slot.enqueue(

@@ -5,8 +5,8 @@ import { INPUT_EXTENSIONS, MAX_IMPORT_COUNT } from '#shared/media/formats'
 import type { AudioImportError } from '#shared/media/records'
 import { cueNameCollator } from '#shared/text/collator'
 import type { Log } from '../../storage/state-storage'
+import { t } from '../../text/localization'
 import { abortable, throwIfAborted } from '../jobs/cancellation'
-import type { Translate } from '../media-tools'
 
 const MAX_DEPTH = 32
 
@@ -22,9 +22,9 @@ const isImportable = (path: string) => INPUT_EXTENSIONS.has(extensionOf(path))
 /** Finds what can be imported below the chosen files and folders, at most 1000 files. */
 export async function collectAudioInputPaths(
   chosen: readonly unknown[],
-  context: { t: Translate; log: Log; signal?: AbortSignal },
+  context: { log: Log; signal?: AbortSignal },
 ): Promise<Discovery> {
-  const { t, log, signal } = context
+  const { log, signal } = context
   throwIfAborted(signal)
   const roots = [
     ...new Set(chosen.filter((item) => typeof item === 'string' && isAbsolute(item)) as string[]),

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { extname, isAbsolute } from 'node:path'
 import { MAX_IMPORT_COUNT } from '#shared/media/formats'
+import { t } from '../../text/localization'
 
 const LIFE_MS = 60_000
 const PACKAGE_EXTENSION = '.ombrix'
@@ -32,7 +33,7 @@ export class DropFileGrants {
     const now = this.#now()
     for (const [handle, { expires }] of this.#grants) if (expires <= now) this.#grants.delete(handle)
     if (!isPathList(paths) || paths.length + this.#grants.size > 3 * MAX_IMPORT_COUNT) {
-      throw new Error('无效的拖入文件')
+      throw new Error(t('无效的拖入文件'))
     }
     const expires = requestId ? Number.POSITIVE_INFINITY : now + LIFE_MS
     return paths.map((file) => {
@@ -44,14 +45,14 @@ export class DropFileGrants {
 
   /** Exchanges the handles for their paths. A refused list uses up none of them. */
   take(owner: number, handles: unknown, kind: DropKind, requestId?: string): string[] {
-    if (!isList(handles) || new Set(handles).size !== handles.length) throw new Error('请重新拖入文件')
+    if (!isList(handles) || new Set(handles).size !== handles.length) throw new Error(t('请重新拖入文件'))
     const now = this.#now()
     const files = handles.map((handle) => {
       const grant = this.#grants.get(handle as string)
       const isMine = grant?.owner === owner && (!grant.requestId || grant.requestId === requestId)
       const isPackage = grant && extname(grant.file).toLowerCase() === PACKAGE_EXTENSION
       if (!grant || !isMine || grant.expires <= now || isPackage !== (kind === 'show')) {
-        throw new Error('拖入文件已失效，请重新拖入')
+        throw new Error(t('拖入文件已失效，请重新拖入'))
       }
       return grant.file
     })

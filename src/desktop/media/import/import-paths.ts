@@ -8,6 +8,7 @@ import type {
   AudioImportStage,
   ImportedMedia,
 } from '#shared/media/records'
+import { t } from '../../text/localization'
 import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { untilToolGone } from '../jobs/errors'
 import type { MediaTools } from '../media-tools'
@@ -56,7 +57,7 @@ export async function importAudioPaths(
   report: ReportProgress = () => {},
   options: ImportOptions = {},
 ): Promise<AudioImportResult> {
-  const { store, t, log } = tools
+  const { store, log } = tools
   const { signal } = options
   throwIfAborted(signal)
   if (!options.discovered) report({ phase: 'discovering', startedAt: Date.now() })

@@ -23,7 +23,7 @@ export async function inSession<T>(
     return await sessions.run(importRequestId, work)
   } catch (error) {
     await untilToolGone(error)
-    return audioFailure(error, t)
+    return audioFailure(error)
   }
 }
 

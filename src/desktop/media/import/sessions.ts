@@ -2,6 +2,7 @@ import { setMaxListeners } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
 import { isRequestId } from '#shared/identifiers'
 import type { ImportSessionCancel, ImportSessionFinish, ImportSessionStart } from '#shared/media/records'
+import { t } from '../../text/localization'
 import { abortError } from '../jobs/cancellation'
 import { audioError } from '../jobs/errors'
 
@@ -33,7 +34,7 @@ export class AudioImportTasks {
 
   begin(requestId: unknown): ImportSessionStart {
     if (!isRequestId(requestId) || this.#sessions.has(requestId)) {
-      throw audioError('导入任务标识无效')
+      throw audioError(t('导入任务标识无效'))
     }
     const controller = new AbortController()
     // Every waiting file of a large import listens to it.
@@ -87,7 +88,7 @@ export class AudioImportTasks {
   async settled(requestId: string, ms: number): Promise<void> {
     const session = this.#sessions.get(requestId)
     if (session && !(await this.#settledWithin(session, ms))) {
-      throw audioError('正在结束导入或导出，请稍后再关闭')
+      throw audioError(t('正在结束导入或导出，请稍后再关闭'))
     }
   }
 

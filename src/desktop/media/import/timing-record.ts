@@ -1,6 +1,7 @@
 import { isRequestId } from '#shared/identifiers'
 import { isRecord } from '#shared/values'
 import type { Log, StateStorage } from '../../storage/state-storage'
+import { t } from '../../text/localization'
 import { errorCode } from '../jobs/errors'
 
 const MAX_RECORDS = 2000
@@ -137,7 +138,7 @@ export class ImportTimings {
     const { version, records, active } = this.snapshot()
     await this.#storage
       .writeAtomic(this.#file, JSON.stringify({ version, records, active }))
-      .catch((error) => this.#log('音频导入耗时记录未能保存', error))
+      .catch((error) => this.#log(t('音频导入耗时记录未能保存'), error))
   }
 
   #enter(record: PhaseRecord): void {

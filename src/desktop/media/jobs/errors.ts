@@ -1,4 +1,5 @@
 import { type AudioFailure, MEDIA_ERROR_CODES, type MediaErrorCode } from '#shared/media/records'
+import { t } from '../../text/localization'
 
 /** What can be wrong with a job; only the codes of `MEDIA_ERROR_CODES` reach the page as they are. */
 export type JobErrorCode =
@@ -45,7 +46,7 @@ export async function untilToolGone(error: unknown): Promise<void> {
 }
 
 /** The failure as the page gets it, in the operator's language. */
-export function audioFailure(error: unknown, t: (text: string) => string): AudioFailure {
+export function audioFailure(error: unknown): AudioFailure {
   const code = errorCode(error)
   const message = error instanceof Error ? error.message : ''
   return {

@@ -4,6 +4,7 @@ import type { MediaCollection } from '#shared/media/records'
 import { isRecord } from '#shared/values'
 import type { SerialQueue } from '../../storage/serial-queue'
 import type { Log, StateStorage } from '../../storage/state-storage'
+import { t } from '../../text/localization'
 import type { MediaStore } from './media-store'
 import { storedFileId } from './stored-names'
 
@@ -104,7 +105,7 @@ export class MediaCollector {
       await removeWaveform(id)
       return true
     } catch (error) {
-      log('清理未使用的素材失败，稍后重试', error)
+      log(t('清理未使用的素材失败，稍后重试'), error)
       return false
     }
   }

@@ -4,6 +4,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { AUDIO_TYPES } from '#shared/media/formats'
 import { SerialQueue } from '../../storage/serial-queue'
 import type { StateStorage, StoredJson } from '../../storage/state-storage'
+import { t } from '../../text/localization'
 import { isMediaIndex, usableEntries, validMediaEntry } from './entries'
 import type { MediaEntry, MediaFiles, MediaIndex, StoredMedia } from './records'
 import { serialiseIndex } from './serialise-index'
@@ -115,7 +116,7 @@ export class MediaStore {
       if (!unreadable) return stored
       const pause = pauses.shift()
       if (pause === undefined) {
-        throw new Error(`无法读取媒体索引：${unreadable.path}`, { cause: unreadable.cause })
+        throw new Error(t('无法读取媒体索引：{0}', [unreadable.path]), { cause: unreadable.cause })
       }
       await this.#wait(pause)
     }
