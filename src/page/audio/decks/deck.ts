@@ -4,6 +4,9 @@ import type { PageEnv } from '../../env'
 import type { MarkerLinkPlayback } from '../marker-watcher'
 import type { TrackChannelRouter } from './channel-router'
 
+/** From this ready state on, a media element can go on playing. */
+export const HAVE_FUTURE_DATA = 3
+
 export type OutputBus = 'main' | 'monitor'
 
 /** "rewind" returns to the in point when the stop completes, "pause" keeps the position. */

@@ -2,7 +2,7 @@ import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { holdParam, scheduleFadeDown, setParam, whenAudioTimePassed } from '../params'
-import type { Deck, StopMode, StopRequest } from './deck'
+import { type Deck, HAVE_FUTURE_DATA, type StopMode, type StopRequest } from './deck'
 
 /** Ramp to silence before an out point inside the file, when the card has no fade-out. */
 export const OUT_SILENCE_SECONDS = 0.005
@@ -293,7 +293,7 @@ export function confirmPlaybackHistory(deck: Deck): boolean {
     !deck.stopRequest &&
     deck.playRequested &&
     !deck.audio.paused &&
-    deck.audio.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA
+    deck.audio.readyState >= HAVE_FUTURE_DATA
   if (!sounds || deck.playedGeneration === deck.generation) return false
   deck.playedGeneration = deck.generation
   return true

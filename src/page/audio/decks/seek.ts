@@ -3,7 +3,7 @@ import { Scope } from '#shared/scope'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { scheduleFall, setParam, whenAudioTimePassed } from '../params'
-import type { Deck, SeekTransition } from './deck'
+import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
 import { cancelRamp, hasCustomOutPoint, OUT_SILENCE_SECONDS, playbackSettingsKey, trackGain } from './gain'
 
 /** Dip to silence before the decoder moves. */
@@ -73,7 +73,7 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
   let committedAt = 0
   const arrived = (): boolean => {
     if (transition.phase !== 'seeking' || audio.seeking || deck.waiting) return false
-    if (audio.readyState < HTMLMediaElement.HAVE_FUTURE_DATA) return false
+    if (audio.readyState < HAVE_FUTURE_DATA) return false
     let advance = audio.currentTime - target
     const track = options.track()
     if (audio.loop && advance < -ARRIVAL_WINDOW) advance += cueEnd(track) - cueStart(track)
