@@ -52,9 +52,10 @@ export async function showExitConfirmation(
 
 /** Runs no script: whoever shows the page serves its buttons, and marks the body while keys are used. */
 const confirmationPage = (texts: typeof chinese, colours: DialogColours, label: string) => `<!doctype html>
-<html lang="${texts.language}">
+<html lang="${texts.language}" translate="no">
 <head>
 <meta charset="utf-8">
+<meta name="google" content="notranslate">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; script-src 'none'">
 <title>${texts.title}</title>
 <style>
