@@ -19,6 +19,8 @@ import { CUE_END_TOLERANCE, isEmptyRange } from './cue-range'
 const EARLY_WAKE = 0.03
 const CLOSE_RANGE = 0.06
 const CLOSE_POLL_MS = 3
+/** The media error of a load that was given up on purpose. */
+const LOAD_ABORTED = 1
 
 /**
  * Keeps a deck honest while it plays: finds the out point on time, loops or ends the card there, and
@@ -202,7 +204,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
   }
 
   audio.onerror = on(() => {
-    if (!deck.playRequested || !audio.error || audio.error.code === MediaError.MEDIA_ERR_ABORTED) return
+    if (!deck.playRequested || !audio.error || audio.error.code === LOAD_ABORTED) return
     ops.failPlayback(latest(), deck, '播放中断，请检查音频输出或重新点击播放')
   })
 }

@@ -1,8 +1,8 @@
 import { cueEnd, cueStart } from '#shared/show/cards'
 import { isAudioTrack, type WaveformMarkerLink } from '#shared/show/records'
 import { trackForDeck } from '../audio/decks/gain'
-import * as watcher from '../audio/marker-watcher'
 import type { MarkerTriggerContext } from '../audio/marker-watcher'
+import * as watcher from '../audio/marker-watcher'
 import type { PlayerCore } from './core'
 import type { MarkerOps } from './ops'
 
