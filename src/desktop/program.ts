@@ -12,6 +12,7 @@ import type { DesktopHost } from './host/host'
 import { endAbandonedImports } from './media/import/operations'
 import { audioExtractorPath, MediaLibrary } from './media/media-library'
 import { mediaOperations } from './media/operations'
+import { onlineOperations } from './online/operations'
 import { applyTheme, preferenceEffects } from './preferences/effects'
 import { Preferences } from './preferences/ui-preferences'
 import { installQuit, type QuitHold, type QuitStep } from './quit'
@@ -55,12 +56,26 @@ export async function startPlayer(
   logUncaught(log)
 
   let context: DesktopContext | undefined
-  if (!(await host.app.lock(() => showMainWindow(context?.mainWindow ?? null)))) {
-    host.app.quit()
+  try {
+    if (!(await host.app.lock(() => showMainWindow(context?.mainWindow ?? null)))) {
+      host.app.quit()
+      return
+    }
+  } catch (error) {
+    await endFailedStart({ host, log }, error)
     return
   }
   context = createContext({ host, log, buildFolder, userFolder })
   await run(context)
+}
+
+async function endFailedStart({ host, log }: Pick<DesktopContext, 'host' | 'log'>, error: unknown) {
+  log(t('桌面应用启动失败'), error)
+  const reason = error instanceof Error ? error.message : String(error)
+  await host.dialogs
+    .error(t('{0} 无法启动', [PRODUCT_NAME]), t('本地播放器启动失败。\n\n{0}', [reason]))
+    .catch((failure) => log(t('桌面应用启动失败'), failure))
+  host.app.quit()
 }
 
 function createContext({
@@ -148,12 +163,7 @@ async function run(context: DesktopContext): Promise<void> {
     context.starting = false
   } catch (error) {
     context.starting = false
-    log(t('桌面应用启动失败'), error)
-    const reason = error instanceof Error ? error.message : String(error)
-    await host.dialogs
-      .error(t('{0} 无法启动', [PRODUCT_NAME]), t('本地播放器启动失败。\n\n{0}', [reason]))
-      .catch((failure) => log(t('桌面应用启动失败'), failure))
-    host.app.quit()
+    await endFailedStart(context, error)
     return
   }
 
@@ -193,6 +203,7 @@ function operations(context: DesktopContext, closing: CloseHandshake): Operation
     mediaOperations(context),
     auxiliaryWindowOperations(context),
     systemOperations(context),
+    onlineOperations(context),
     windowActions(context),
     { 'relays.closeFlushed': (window, id, result) => closing.acceptAnswer(window.page, id, result) },
   ]
