@@ -120,6 +120,7 @@ export class TestWorklet extends TestNode {
     this.name = name
     this.options = options
     if (!context.modules.length) throw new DOMException(`unknown processor ${name}`, 'InvalidStateError')
+    context.worklets.push(this)
   }
 }
 
@@ -157,6 +158,7 @@ export class TestAudioContext extends EventTarget {
   readonly destination: TestNode
   readonly nodes: TestNode[] = []
   readonly modules: string[] = []
+  readonly worklets: TestWorklet[] = []
   state: 'suspended' | 'running' | 'closed' | 'interrupted' = 'suspended'
   onstatechange: (() => void) | null = null
   /** The test's answers: an error refuses. */

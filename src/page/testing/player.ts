@@ -83,6 +83,8 @@ interface Options {
   library?: PersistedState
   preferences?: Partial<UiPreferences>
   desktop?: DesktopBridge
+  /** Outputs beside the computer's own. */
+  devices?: readonly string[]
   /** What an earlier run of the page has stored. */
   stored?: ReadonlyMap<string, string>
 }
@@ -97,6 +99,7 @@ export async function go(options: Options = {}): Promise<TestPlayer> {
   for (const track of library?.projects.flatMap((project) => project.tracks) ?? []) {
     if (track.src) audio.files.set(track.src, { seconds: track.duration })
   }
+  for (const deviceId of options.devices ?? []) audio.plug({ deviceId })
   const player = createPlayer({ audio, env, desktop: options.desktop })
   await env.advance(1)
 
