@@ -9,6 +9,7 @@ import type { StartPhase } from './guards'
 import type { GroupOps } from './ops'
 import { startList } from './playback-lists'
 import { openRoute } from './routes'
+import type { PlayerState } from './state'
 
 const START_LIMIT_MS = 8000
 const NAMED_FAILURES = 3
@@ -19,6 +20,9 @@ interface BusPart {
   readonly bus: OutputBus
   readonly tracks: readonly AudioTrack[]
 }
+
+/** The window when the operator asked for the start. */
+type AskedFor = Pick<PlayerState, 'selection' | 'playingId'>
 
 /** Starts several cards at once: one reservation for all, and one notice for all that failed. */
 export function createGroup(core: PlayerCore): GroupOps {
@@ -64,12 +68,11 @@ export function createGroup(core: PlayerCore): GroupOps {
     return unchanged
   }
 
-  async function startPart({ bus, tracks }: BusPart, lease: PlaybackLease): Promise<void> {
+  async function startPart({ bus, tracks }: BusPart, lease: PlaybackLease, asked: AskedFor): Promise<void> {
     if (tracks.length === 1) return ops.playCue(tracks[0]!, { admission: lease })
-    if (bus === 'main') return startTogether(core, latestAudio(tracks), lease)
+    if (bus === 'main') return startTogether(core, latestAudio(tracks), lease, asked)
     await Promise.all(tracks.map((track) => ops.playCue(track, { admission: lease, layered: true })))
-    const { primaryId } = store.get().selection
-    const primary = tracks.find((track) => track.id === primaryId) ?? tracks[0]
+    const primary = tracks.find((track) => track.id === asked.selection.primaryId) ?? tracks[0]
     if (!primary || !core.engine.decks.get(primary.id)?.playRequested) return
     store.set({ monitorPrimaryId: primary.id })
     const scope = memory.playbackLists.get(primary.id)?.navigationScope
@@ -80,6 +83,7 @@ export function createGroup(core: PlayerCore): GroupOps {
     async playTrackGroup({ tracks = derived.readSelection().tracks, admission } = {}) {
       if (guards.commands()) return
       recordPlaybackDiagnostic('transport.group-play-request', { reason: 'restart', source: 'selection' })
+      const asked = store.get()
       const members = latestAudio(tracks)
       if (members.length > PLAYBACK_LIMIT) return ops.notify(PLAYBACK_LIMIT_MESSAGE)
       const unready = members.some((track) => track.monitorOutput) && !store.get().monitorSettingsReady
@@ -97,7 +101,7 @@ export function createGroup(core: PlayerCore): GroupOps {
       if (!lease) return
       try {
         if (!(await checkParts(parts, lease))) return
-        await Promise.all(parts.map((part) => startPart(part, lease)))
+        await Promise.all(parts.map((part) => startPart(part, lease, asked)))
       } finally {
         if (!admission) lease.release()
       }
@@ -117,6 +121,7 @@ async function startTogether(
   core: PlayerCore,
   tracks: readonly AudioTrack[],
   lease: PlaybackLease,
+  before: AskedFor,
 ): Promise<void> {
   const { env, store, memory, library, guards, engine, seeks, ops } = core
   const refusal = tracks.map((track) => guards.start(track, 'request')).find(Boolean)
@@ -133,7 +138,6 @@ async function startTogether(
   main.handledEnds.clear()
   main.commandGeneration += 1
   const command = main.commandGeneration
-  const before = { selection: store.get().selection, playingId: store.get().playingId }
   const members: Member[] = []
   const failed = new Map<string, string>()
   let leading: Member | null = null

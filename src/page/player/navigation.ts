@@ -32,10 +32,6 @@ export function createNavigation(core: PlayerCore): NavigationOps {
   const samePlace = (a: NavigationPosition | null, b: NavigationPosition) =>
     a?.trackId === b.trackId && a.projectId === b.projectId && a.categoryId === b.categoryId
 
-  const opens = (id: string) => {
-    const deck = engine.decks.get(id)
-    return !!deck?.pending && deck.playRequested
-  }
   const isSilent = (id: string) => engine.decks.get(id)?.audio.paused !== false
 
   function decide(direction: 1 | -1, forced?: OutputBus): NavigationDecision {
@@ -44,8 +40,8 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     const route = forced ?? (selected ? ops.desiredOutputBus(selected) : 'main')
     const here = memory.bus[route]
     const attempt = memory.navigationAttempt
-    const current = attempt?.route === route && attempt.generation === memory.navigationGeneration
-    const pending = current && opens(attempt.anchor.trackId) ? attempt.anchor : null
+    const starting = attempt?.route === route && attempt.generation === memory.navigationGeneration
+    const pending = starting ? attempt.anchor : null
     const fallback = selected ?? derived.visible().find(isAudioTrack)
     const primaryId = primaryOf(store.get(), route)
     const deck = primaryId ? engine.decks.get(primaryId) : undefined

@@ -1,0 +1,57 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import { createTestDesktop } from '../testing/desktop'
+import { go, testLibrary, testShow } from '../testing/player'
+
+async function listening() {
+  const mediaIds = { hall: 'a'.repeat(64), ears: 'b'.repeat(64) }
+  const show = testShow([
+    { name: 'hall', mediaId: mediaIds.hall, solo: false },
+    { name: 'ears', mediaId: mediaIds.ears, monitorOutput: true },
+  ])
+  const desktop = createTestDesktop(testLibrary([show]), {
+    'ombrixProSettings.get': () => ({ enabled: true, deviceId: 'phones' }),
+  })
+  const player = await go({ desktop: desktop.bridge, devices: ['phones'] })
+  const heard = (device?: string) =>
+    Object.keys(player.audio.heard(device)).map((src) => (src.includes(mediaIds.ears) ? 'ears' : 'hall'))
+  return { player, heard }
+}
+
+it('what belongs to the ears never reaches the hall', async () => {
+  const { player, heard } = await listening()
+  await player.open('hall')
+  await player.open('ears')
+  await player.advance(1)
+  expect(heard()).toEqual(['hall'])
+  expect(heard('phones')).toEqual(['ears'])
+  expect(player.store.get()).toMatchObject({ playingId: 'hall', monitorPrimaryId: 'ears' })
+})
+
+it('a monitor that is pulled falls silent, and the hall plays on', async () => {
+  const { player, heard } = await listening()
+  await player.open('hall')
+  await player.open('ears')
+  await player.advance(1)
+  player.audio.unplug('phones')
+  await player.advance(2)
+  expect(heard()).toEqual(['hall'])
+  expect(player.store.get().monitorPrimaryId).toBeNull()
+  expect(player.store.get().errorNotice).not.toBeNull()
+
+  await player.open('ears')
+  await player.advance(2)
+  expect(heard()).toEqual(['hall'])
+})
+
+it('switched off, no card belongs to the monitor any more', async () => {
+  const { player, heard } = await listening()
+  await player.open('ears')
+  await player.ops.changeMonitorSettings({ enabled: false, deviceId: 'phones' })
+  await player.advance(1)
+  expect(heard('phones')).toEqual([])
+  expect(player.card('ears').monitorOutput).toBeUndefined()
+  await player.open('ears')
+  await player.advance(1)
+  expect(heard()).toEqual(['ears'])
+})
