@@ -22,6 +22,7 @@ export function bundles(root: string): Bundle[] {
     ...script('bridge', source('page/bridge/main.ts'), 'bridge/bridge.js'),
     ...script('link of the window host', source('page/host/start-link.ts'), 'bridge/link.js'),
     ...script('watcher of the window host', source('page/host/start-watcher.ts'), 'bridge/watcher.js'),
+    ...script('buttons of dialogs', source('page/host/dialog.ts'), 'bridge/dialog.js'),
     ...worklets.flatMap((name) =>
       script(name, source(`worklets/${name}`), `client/${workletAddress(name.replace(/\.ts$/, '.js'))}`),
     ),

@@ -136,11 +136,6 @@ export class FakeHost {
       },
       openExternal: async (address) => void this.calls.push(['openExternal', address]),
       setColourScheme: record('setColourScheme'),
-      secrets: {
-        available: async () => true,
-        protect: async (text) => new TextEncoder().encode(text).reverse(),
-        unprotect: async (bytes) => new TextDecoder().decode(bytes.slice().reverse()),
-      },
     }
   }
 

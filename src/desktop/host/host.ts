@@ -24,7 +24,6 @@ export interface DesktopHost {
   openExternal(address: string): Promise<void>
   /** The scheme in which the platform draws what it draws itself, and which pages see as preferred. */
   setColourScheme(scheme: 'light' | 'dark'): void
-  readonly secrets: HostSecrets
 }
 
 export interface HostInfo {
@@ -39,7 +38,7 @@ export interface HostInfo {
   /** Names and versions of the runtime and of the web engine, for logs and diagnostics. */
   readonly runtime: string
   readonly engine: string
-  /** Holds the built program ("build") and its package.json. */
+  /** Holds the folder of the built program. */
   readonly applicationFolder: string
   /** Holds what a packaged program brings along, such as FFmpeg. */
   readonly resourcesFolder: string
@@ -111,7 +110,7 @@ export interface WindowLook {
 export interface WindowOptions extends WindowLook {
   /** Runs in the top frame of each document before any script of the page. */
   bridge?: {
-    /** A built classic script; it finds its `PageLink` as the free variable `hostLink`. */
+    /** The text of a built classic script; it finds its `PageLink` as the free variable `hostLink`. */
     script: string
     arguments: readonly string[]
   }
@@ -360,12 +359,4 @@ export interface HostPower {
 export interface PowerBlocker {
   readonly active: boolean
   release(): void
-}
-
-export interface HostSecrets {
-  /** False when the system has no place that keeps a secret for this user. */
-  available(): Promise<boolean>
-  protect(text: string): Promise<Uint8Array>
-  /** Rejects for bytes that were changed, or protected for another user. */
-  unprotect(bytes: Uint8Array): Promise<string>
 }

@@ -1,14 +1,5 @@
+import { escapeHtml } from '#shared/text/escape-html'
 import { getLocale, t } from '../text/localization'
-
-const ESCAPES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => ESCAPES[character] ?? '')
 
 /** What the operator sees when the page itself cannot be shown. It runs no script and needs no other file. */
 export function errorPage(title: string, detail: string): string {

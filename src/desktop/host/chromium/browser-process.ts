@@ -1,0 +1,44 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+
+export interface BrowserProcess {
+  readonly input: Readable
+  readonly output: Writable
+  /** How it ended, with the last lines that it wrote. Never rejects. */
+  readonly ended: Promise<{ code: number | null; signal: string | null; words: string }>
+  kill(): void
+}
+
+/**
+ * Starts the browser with its debugging pipe. It gets a process group of its own, so that Ctrl+C in the
+ * terminal reaches the player alone; it ends by itself when the pipe breaks.
+ */
+export function startBrowserProcess(executable: string, flags: readonly string[]): BrowserProcess {
+  const child = spawn(executable, flags, {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    detached: process.platform !== 'win32',
+  })
+  let words = ''
+  child.stderr!.setEncoding('utf8').on('data', (text: string) => {
+    words = (words + text).slice(-2_000)
+  })
+  return {
+    output: child.stdio[3] as Writable,
+    input: child.stdio[4] as Readable,
+    ended: new Promise((resolve) => {
+      child.once('error', (error) => resolve({ code: null, signal: null, words: error.message }))
+      child.once('close', (code, signal) => resolve({ code, signal, words: words.trim() }))
+    }),
+    kill: () => killGroup(child),
+  }
+}
+
+function killGroup(child: ChildProcess): void {
+  if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return
+  try {
+    if (process.platform === 'win32') child.kill()
+    else process.kill(-child.pid, 'SIGKILL')
+  } catch {
+    // It has just ended.
+  }
+}

@@ -1,0 +1,162 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { Emitter } from '../events'
+import { browserFlags } from './browser-flags'
+import { type BrowserProcess, startBrowserProcess } from './browser-process'
+import { Connection, type Session } from './connection'
+
+/** One page of the browser, in a window of its own. */
+export interface PageTarget {
+  readonly id: string
+  readonly session: Session
+  /** It stands still until `Runtime.runIfWaitingForDebugger`. */
+  readonly waiting: boolean
+  /** The session of a worker of this page. */
+  worker(sessionId: string): Session
+}
+
+export interface BrowserEvents {
+  /** A page opened another one by itself. */
+  popup: { page: PageTarget; opener: string }
+  pageEnded: string
+  pageCrashed: { id: string; status: string; code: number }
+  /** The browser ended while it had pages. */
+  gone: { code: number | null; words: string }
+}
+
+export interface BrowserSettings {
+  executable: () => string
+  profile: () => string
+  asRoot: boolean
+  testPort: boolean
+  report: (message: string, error?: unknown) => void
+}
+
+interface Running {
+  process: BrowserProcess
+  connection: Connection
+  pages: Set<string>
+}
+
+const OPENING_LIMIT_MS = 30_000
+
+/** The browser runs as long as it has windows, and starts again with the next one. */
+export class Browser {
+  readonly #events: Emitter<BrowserEvents>
+  readonly on: Emitter<BrowserEvents>['on']
+  #settings: BrowserSettings
+  #running: Running | null = null
+  #opening: Promise<unknown> = Promise.resolve()
+  #expected: ((page: PageTarget) => void) | null = null
+
+  constructor(settings: BrowserSettings) {
+    this.#settings = settings
+    this.#events = new Emitter(settings.report)
+    this.on = this.#events.on
+  }
+
+  /** Opens one window after the other, so that each new page is known to be the one asked for. */
+  open(address: string, size: { width: number; height: number }): Promise<PageTarget> {
+    const page = this.#opening.then(() => this.#open(address, size))
+    this.#opening = page.catch(() => {})
+    return page
+  }
+
+  closePage(id: string): void {
+    this.#running?.connection.browser.call('Target.closeTarget', { targetId: id }).catch(() => {})
+  }
+
+  call: Session['call'] = (method, ...parameters) => {
+    const browser = this.#running?.connection.browser
+    return browser ? browser.call(method, ...parameters) : Promise.reject(new Error('No browser is running'))
+  }
+
+  /** Resolves once no process of the browser is left. */
+  async close(): Promise<void> {
+    await this.#opening
+    const running = this.#running
+    if (!running) return
+    running.pages.clear()
+    running.connection.browser.call('Browser.close').catch(() => {})
+    const late = setTimeout(() => running.process.kill(), 3_000)
+    await running.process.ended
+    clearTimeout(late)
+  }
+
+  kill(): void {
+    this.#running?.process.kill()
+  }
+
+  async #open(address: string, size: { width: number; height: number }): Promise<PageTarget> {
+    // Without windows the browser is on its way out.
+    if (this.#running?.pages.size === 0) await this.close()
+    const { asRoot, testPort } = this.#settings
+    const executable = this.#settings.executable()
+    const flags = browserFlags({ profile: this.#settings.profile(), address, ...size, asRoot, testPort })
+    const deadline = Date.now() + OPENING_LIMIT_MS
+    for (;;) {
+      const opened = new Promise<PageTarget>((resolve) => {
+        this.#expected = resolve
+      })
+      const process = startBrowserProcess(executable, flags)
+      // A second start of the browser hands its window to the first and ends.
+      const first = !this.#running
+      if (first) this.#adopt(process)
+      const left = AbortSignal.timeout(Math.max(0, deadline - Date.now()))
+      const outcome = await Promise.race([
+        opened,
+        first ? process.ended : new Promise<never>(() => {}),
+        new Promise<null>((resolve) => left.addEventListener('abort', () => resolve(null))),
+      ])
+      this.#expected = null
+      if (outcome && 'session' in outcome) return outcome
+      // It also ends at once when the browser of a killed run has not quite gone.
+      if (outcome?.code === 0 && Date.now() < deadline) {
+        await sleep(200)
+        continue
+      }
+      process.kill()
+      throw new Error(`The browser ${executable} opened no window. ${outcome?.words ?? ''}`.trim())
+    }
+  }
+
+  #adopt(process: BrowserProcess): void {
+    const connection = new Connection(process.input, process.output, this.#settings.report)
+    const running: Running = { process, connection, pages: new Set() }
+    this.#running = running
+    const { browser } = connection
+
+    browser.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
+      const id = targetInfo.targetId
+      const page = {
+        id,
+        session: connection.session(sessionId),
+        waiting: waitingForDebugger,
+        worker: (worker: string) => connection.session(worker),
+      }
+      const opener = targetInfo.openerId
+      if (!opener && !this.#expected) return this.closePage(id)
+      running.pages.add(id)
+      if (opener) return this.#events.emit('popup', { page, opener })
+      this.#expected?.(page)
+      this.#expected = null
+    })
+    browser.on('Target.detachedFromTarget', ({ sessionId, targetId }) => {
+      connection.forget(connection.session(sessionId))
+      if (targetId && running.pages.delete(targetId)) this.#events.emit('pageEnded', targetId)
+    })
+    browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
+      this.#events.emit('pageCrashed', { id: targetId, status, code: errorCode }),
+    )
+    void process.ended.then(({ code, words }) => {
+      connection.close()
+      this.#running = null
+      if (running.pages.size > 0) this.#events.emit('gone', { code, words })
+    })
+
+    const filter = [{ type: 'page' }]
+    browser.call('Target.setDiscoverTargets', { discover: true, filter }).catch(() => {})
+    browser
+      .call('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter })
+      .catch(() => {})
+  }
+}

@@ -1,0 +1,140 @@
+import type { OpenDialog, SaveDialog } from '../host'
+import type { Session } from './connection'
+import { ask, runPowerShell } from './system-programs'
+
+export interface Chooser {
+  program: string
+  args: string[]
+}
+
+type Options = Pick<SaveDialog, 'title' | 'button' | 'defaultPath' | 'filters'>
+type Purpose = 'save' | 'folder'
+
+/** The dialog programs of Linux desktops, the best one first. */
+export const LINUX_CHOOSERS = ['zenity', 'kdialog', 'yad'] as const
+
+/** The system's own dialog for a place: where to save a file, or a folder. Null where there is none. */
+export function placeChooser(
+  platform: string,
+  purpose: Purpose,
+  options: Options,
+  findOnPath: (names: readonly string[]) => string | null,
+): Chooser | null {
+  if (platform === 'darwin') return appleScript(purpose, options)
+  if (platform === 'win32') return windowsForm(purpose, options)
+  const program = findOnPath(LINUX_CHOOSERS)
+  if (!program) return null
+  const { title, button, defaultPath, filters = [] } = options
+  const patterns = filters.map(({ name, extensions }) => ({
+    name,
+    list: extensions.map((one) => `*.${one}`).join(' '),
+  }))
+  if (program.endsWith('kdialog')) {
+    const kind = purpose === 'save' ? '--getsavefilename' : '--getexistingdirectory'
+    const filter = purpose === 'save' ? patterns.map(({ name, list }) => `${name} (${list})`).join('\n') : ''
+    return {
+      program,
+      args: [...given('--title', title), kind, defaultPath ?? '.', ...(filter ? [filter] : [])],
+    }
+  }
+  const zenity = program.endsWith('zenity')
+  return {
+    program,
+    args: [
+      zenity ? '--file-selection' : '--file',
+      ...(purpose === 'save' ? ['--save', '--confirm-overwrite'] : ['--directory']),
+      ...(title ? [`--title=${title}`] : []),
+      ...(defaultPath ? [`--filename=${defaultPath}`] : []),
+      ...patterns.map(({ name, list }) => `--file-filter=${name} | ${list}`),
+      ...(!zenity && button ? ['--button=gtk-cancel:1', `--button=${button}:0`] : []),
+    ],
+  }
+}
+
+const given = (name: string, value: string | undefined) => (value ? [name, value] : [])
+
+/** The values travel as arguments, never as part of the script. */
+function appleScript(purpose: Purpose, { title = '', defaultPath = '' }: Options): Chooser {
+  const cut = defaultPath.lastIndexOf('/')
+  const [folder, name] =
+    purpose === 'save' ? [defaultPath.slice(0, cut), defaultPath.slice(cut + 1)] : [defaultPath, '']
+  const place = folder ? ' default location (POSIX file (item 2 of argv))' : ''
+  const choose =
+    purpose === 'save'
+      ? `choose file name with prompt (item 1 of argv) default name (item 3 of argv)${place}`
+      : `choose folder with prompt (item 1 of argv)${place}`
+  const script = ['on run argv', `POSIX path of (${choose})`, 'end run']
+  return { program: 'osascript', args: [...script.flatMap((line) => ['-e', line]), title, folder, name] }
+}
+
+function windowsForm(purpose: Purpose, { title = '', defaultPath = '', filters = [] }: Options): Chooser {
+  const text = (value: string) => `'${value.replaceAll("'", "''")}'`
+  const filter = filters.map(
+    ({ name, extensions }) => `${name}|${extensions.map((one) => `*.${one}`).join(';')}`,
+  )
+  const script =
+    purpose === 'save'
+      ? [
+          '$d = New-Object System.Windows.Forms.SaveFileDialog',
+          `$d.Title = ${text(title)}`,
+          `$d.Filter = ${text(filter.join('|'))}`,
+          `$p = ${text(defaultPath)}`,
+          'if ($p) { $d.InitialDirectory = [IO.Path]::GetDirectoryName($p); $d.FileName = [IO.Path]::GetFileName($p) }',
+          "if ($d.ShowDialog() -eq 'OK') { $d.FileName }",
+        ]
+      : [
+          '$d = New-Object System.Windows.Forms.FolderBrowserDialog',
+          `$d.Description = ${text(title)}`,
+          `$d.SelectedPath = ${text(defaultPath)}`,
+          "if ($d.ShowDialog() -eq 'OK') { $d.SelectedPath }",
+        ]
+  const start = [
+    'Add-Type -AssemblyName System.Windows.Forms',
+    '[Console]::OutputEncoding = [Text.Encoding]::UTF8',
+  ]
+  return { program: 'powershell.exe', args: ['-STA', ...runPowerShell([...start, ...script].join('\n'))] }
+}
+
+/** Null when the operator chose nothing: the dialog programs end with 1 then. */
+export async function choosePlace({ program, args }: Chooser): Promise<string | null> {
+  try {
+    return (await ask(program, args, 0)) || null
+  } catch (error) {
+    if ((error as { code?: unknown }).code === 1) return null
+    throw error
+  }
+}
+
+/** The browser's own dialog for files, and the native paths of what was chosen there. */
+export async function chooseFiles(session: Session, options: OpenDialog): Promise<string[]> {
+  const accept = (options.filters ?? []).flatMap(({ extensions }) => extensions.map((one) => `.${one}`))
+  const facts = JSON.stringify({
+    multiple: options.several ?? false,
+    accept: accept.includes('.*') ? '' : accept.join(),
+  })
+  const chosen = await session.call('Runtime.evaluate', {
+    expression: `new Promise((resolve) => {
+      const input = Object.assign(document.createElement('input'), { type: 'file' }, ${facts})
+      input.addEventListener('change', () => resolve([...input.files]))
+      input.addEventListener('cancel', () => resolve([]))
+      input.click()
+    })`,
+    userGesture: true,
+    awaitPromise: true,
+    objectGroup: 'chosen files',
+  })
+  try {
+    const { result } = await session.call('Runtime.getProperties', {
+      objectId: chosen.result.objectId!,
+      ownProperties: true,
+    })
+    const files = result.filter(({ name, value }) => /^\d+$/.test(name) && value?.objectId)
+    return await Promise.all(
+      files.map(
+        async ({ value }) => (await session.call('DOM.getFileInfo', { objectId: value!.objectId! })).path,
+      ),
+    )
+  } finally {
+    session.call('Runtime.releaseObjectGroup', { objectGroup: 'chosen files' }).catch(() => {})
+  }
+}

@@ -1,0 +1,116 @@
+import type { DocumentDialog, HostWindow } from '../host'
+import type { Browser, PageTarget } from './browser'
+import type { Session } from './connection'
+import type { Scripts } from './scripts'
+
+export type DialogOptions = Omit<DocumentDialog, 'parent'> & {
+  parent?: HostWindow
+  /** Grow or shrink to the height of the document. */
+  fitHeight?: boolean
+}
+
+/** A window whose page can be made deaf while its timers and its sound go on. */
+export interface ModalParent extends HostWindow {
+  session(): Promise<Session>
+}
+
+const WORLD = 'dialog'
+
+/** The one kind of small window: for message boxes, confirmations and short menus. One is open at a time. */
+export class DialogWindows {
+  #browser: Browser
+  #scripts: Scripts
+  #last: Promise<unknown> = Promise.resolve()
+  #answers = new Map<string, (answer: string | null) => void>()
+
+  constructor(browser: Browser, scripts: Scripts) {
+    this.#browser = browser
+    this.#scripts = scripts
+    browser.on('pageEnded', (id) => this.#answers.get(id)?.(null))
+    browser.on('gone', () => {
+      for (const answer of this.#answers.values()) answer(null)
+    })
+  }
+
+  /** The `id` of the pressed button, or null when the window or its parent was closed. */
+  show(options: DialogOptions): Promise<string | null> {
+    const answer = this.#last.then(() => this.#show(options))
+    this.#last = answer.catch(() => {})
+    return answer
+  }
+
+  async #show(options: DialogOptions): Promise<string | null> {
+    const parent = options.parent as ModalParent | undefined
+    if (parent?.destroyed) return null
+    const parentSession = await parent?.session()
+    await parentSession?.call('Input.setIgnoreInputEvents', { ignore: true })
+    try {
+      const dialog = await this.#browser.open(
+        `data:text/html;charset=utf-8,${encodeURIComponent(options.html)}`,
+        options,
+      )
+      const stops = [
+        parent?.on('focus', () => void dialog.session.call('Page.bringToFront').catch(() => {})),
+        parent?.on('closed', () => this.#answers.get(dialog.id)?.(null)),
+      ]
+      try {
+        return await this.#ask(dialog, options, parentSession)
+      } finally {
+        for (const stop of stops) stop?.()
+        this.#answers.delete(dialog.id)
+        this.#browser.closePage(dialog.id)
+      }
+    } finally {
+      await parentSession?.call('Input.setIgnoreInputEvents', { ignore: false }).catch(() => {})
+    }
+  }
+
+  async #ask(
+    dialog: PageTarget,
+    options: DialogOptions,
+    parent: Session | undefined,
+  ): Promise<string | null> {
+    const { session, id } = dialog
+    const answered = new Promise<string | null>((resolve) => this.#answers.set(id, resolve))
+    session.on('Runtime.bindingCalled', ({ payload }) => this.#answers.get(id)?.(JSON.parse(payload)))
+    await Promise.all([
+      session.call('Page.enable'),
+      session.call('Runtime.enable'),
+      session.call('Runtime.addBinding', { name: this.#scripts.watcherBinding, executionContextName: WORLD }),
+      ...(dialog.waiting ? [session.call('Runtime.runIfWaitingForDebugger')] : []),
+    ])
+    await documentReady(session)
+    const { executionContextId } = await session.call('Page.createIsolatedWorld', {
+      frameId: id,
+      worldName: WORLD,
+    })
+    const { exceptionDetails } = await session.call('Runtime.evaluate', {
+      expression: this.#scripts.dialog(options.buttons),
+      contextId: executionContextId,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    await place(session, options, parent)
+    return answered
+  }
+}
+
+async function documentReady(session: Session): Promise<void> {
+  const expression = `new Promise((ready) => document.readyState === 'complete' ? ready() : addEventListener('load', ready))`
+  await session.call('Runtime.evaluate', { expression, awaitPromise: true })
+}
+
+/** In the middle of its parent, and as high as its document when it asks for that. */
+async function place(session: Session, options: DialogOptions, parent: Session | undefined): Promise<void> {
+  const { windowId, bounds } = await session.call('Browser.getWindowForTarget', {})
+  const { cssLayoutViewport, cssContentSize } = await session.call('Page.getLayoutMetrics')
+  const rim = (bounds.height ?? 0) - cssLayoutViewport.clientHeight
+  const width = options.width
+  const height = (options.fitHeight ? Math.ceil(cssContentSize.height) : options.height) + rim
+  const around = (await parent?.call('Browser.getWindowForTarget', {}).catch(() => null))?.bounds
+  const middle = around && {
+    left: Math.max(0, Math.round((around.left ?? 0) + ((around.width ?? 0) - width) / 2)),
+    top: Math.max(0, Math.round((around.top ?? 0) + ((around.height ?? 0) - height) / 2)),
+  }
+  await session.call('Browser.setWindowBounds', { windowId, bounds: { width, height, ...middle } })
+  await session.call('Page.bringToFront')
+}

@@ -1,0 +1,94 @@
+import { t } from '../../text/localization'
+import type { DialogColours, HostDialogs, HostWindow, MessageBox, OpenDialog, SaveDialog } from '../host'
+import { chooseFiles, choosePlace, placeChooser } from './choose-files'
+import type { DialogWindows, ModalParent } from './dialog-window'
+import { findOnPath } from './find-program.mjs'
+import { buttonId, messagePage, PLAIN_COLOURS } from './message-box'
+
+const WIDTH = 480
+const FIRST_HEIGHT = 240
+const MENU_WIDTH = 320
+
+export class Dialogs implements HostDialogs {
+  #windows: DialogWindows
+  /** Some window whose page can bring up the browser's dialog for files. */
+  #anyWindow: () => ModalParent | undefined
+  #colours: DialogColours = PLAIN_COLOURS
+
+  constructor(windows: DialogWindows, anyWindow: () => ModalParent | undefined) {
+    this.#windows = windows
+    this.#anyWindow = anyWindow
+  }
+
+  setColours(colours: DialogColours): void {
+    this.#colours = colours
+  }
+
+  async open(options: OpenDialog): Promise<string[]> {
+    if (options.kind === 'folders') {
+      const folder = await this.#choosePlace('folder', options)
+      return folder === null ? [] : [folder]
+    }
+    const window = (options.parent as ModalParent | undefined) ?? this.#anyWindow()
+    if (!window) return []
+    return chooseFiles(await window.session(), options)
+  }
+
+  save(options: SaveDialog): Promise<string | null> {
+    return this.#choosePlace('save', options)
+  }
+
+  async message(options: MessageBox): Promise<number> {
+    const pressed = await this.#box(options, WIDTH, options.parent)
+    return pressed ?? options.cancel ?? options.buttons.length - 1
+  }
+
+  async error(title: string, text: string): Promise<void> {
+    process.stderr.write(`${title}\n${text}\n`)
+    const content = { title, message: title, detail: text, buttons: [t('知道了')] }
+    await this.#box(content, WIDTH).catch(() => {
+      // The terminal has it; without a window there is nobody else to tell.
+    })
+  }
+
+  async choose(parent: HostWindow, items: readonly (string | null)[]): Promise<number | null> {
+    const texts = items.filter((item) => item !== null)
+    const content = { title: t('请选择'), message: t('请选择'), buttons: texts }
+    const pressed = await this.#box(content, MENU_WIDTH, parent, true)
+    return pressed === null ? null : items.indexOf(texts[pressed]!)
+  }
+
+  document: HostDialogs['document'] = (options) => this.#windows.show(options)
+
+  async #box(
+    content: Parameters<typeof messagePage>[0],
+    width: number,
+    parent?: HostWindow,
+    column = false,
+  ): Promise<number | null> {
+    const buttons = content.buttons.map((_, index) => buttonId(index))
+    const pressed = await this.#windows.show({
+      ...(parent && { parent }),
+      title: content.title,
+      width,
+      height: FIRST_HEIGHT,
+      fitHeight: true,
+      background: this.#colours.paper,
+      html: messagePage(content, this.#colours, column),
+      buttons,
+    })
+    return pressed === null ? null : buttons.indexOf(pressed)
+  }
+
+  async #choosePlace(purpose: 'save' | 'folder', options: OpenDialog | SaveDialog): Promise<string | null> {
+    const chooser = placeChooser(process.platform, purpose, options, findOnPath)
+    if (!chooser) throw new Error(t('系统没有可用的文件对话框，请安装 zenity 后重试'))
+    const parent = await (options.parent as ModalParent | undefined)?.session()
+    await parent?.call('Input.setIgnoreInputEvents', { ignore: true })
+    try {
+      return await choosePlace(chooser)
+    } finally {
+      await parent?.call('Input.setIgnoreInputEvents', { ignore: false }).catch(() => {})
+    }
+  }
+}

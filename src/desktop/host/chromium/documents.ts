@@ -1,0 +1,144 @@
+import type { Session } from './connection'
+
+export interface LoadFailure {
+  code: number
+  description: string
+  address: string
+  topFrame: boolean
+}
+
+export interface DocumentEvents {
+  started(): void
+  loaded(): void
+  painted(): void
+  failed(failure: LoadFailure): void
+}
+
+/** The browser names its network errors by text; these are the ones met on loopback. */
+const CODES: Readonly<Record<string, number>> = {
+  ERR_ABORTED: -3,
+  ERR_CONNECTION_CLOSED: -100,
+  ERR_CONNECTION_RESET: -101,
+  ERR_CONNECTION_REFUSED: -102,
+  ERR_UNSAFE_PORT: -312,
+  ERR_EMPTY_RESPONSE: -324,
+}
+const FAILED = -2
+
+interface Frame {
+  address: string
+  top: boolean
+}
+
+/** Follows the documents of one page: which frame is where, and how each load goes. */
+export class Documents {
+  #session: Session
+  #events: DocumentEvents
+  #frames = new Map<string, Frame>()
+  #frameOfContext = new Map<number, string>()
+  #own = new Map<string, { loaded: () => void; failed: (error: Error) => void }>()
+  #last = { id: '', loaded: false }
+  /** Its first document only fills the window until a page is loaded. */
+  #begun = false
+  address = 'about:blank'
+  /** The top frame is on its way to another document, or to the same one again. */
+  leaving = false
+  /** The address that `load` is fetching. */
+  expected: string | null = null
+
+  constructor(session: Session, events: DocumentEvents) {
+    this.#session = session
+    this.#events = events
+
+    session.on('Page.frameRequestedNavigation', ({ frameId }) => this.#leave(frameId))
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (navigationType === 'sameDocument' || navigationType === 'historySameDocument') return
+      this.#leave(frameId)
+      if (this.#begun && this.isTop(frameId)) events.started()
+    })
+    session.on('Page.frameNavigated', ({ frame }) => {
+      const top = frame.parentId === undefined
+      this.#frames.set(frame.id, { address: frame.url, top })
+      if (top) this.#arrive(frame.loaderId, frame.url)
+      const failed = frame.unreachableUrl
+      if (failed && !this.#own.has(frame.loaderId)) {
+        events.failed({ code: FAILED, description: 'ERR_FAILED', address: failed, topFrame: top })
+      }
+    })
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      this.#frames.set(frameId, { address: url, top: this.isTop(frameId) })
+      if (this.isTop(frameId)) this.address = url
+    })
+    session.on('Page.frameDetached', ({ frameId }) => this.#frames.delete(frameId))
+    session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
+      if (!this.#begun || !this.isTop(frameId) || loaderId !== this.#last.id) return
+      if (name === 'firstPaint') events.painted()
+      if (name === 'load') this.#load(loaderId)
+    })
+
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      this.#frameOfContext.set(context.id, context.auxData?.frameId)
+    })
+    session.on('Runtime.executionContextDestroyed', (event) => {
+      this.#frameOfContext.delete(event.executionContextId)
+    })
+    session.on('Runtime.executionContextsCleared', () => this.#frameOfContext.clear())
+  }
+
+  /** Where a script runs, as the browser knows it. */
+  frameOf(context: number): Frame | null {
+    return this.#frames.get(this.#frameOfContext.get(context) ?? '') ?? null
+  }
+
+  isTop(frameId: string): boolean {
+    return this.#frames.get(frameId)?.top ?? true
+  }
+
+  async load(address: string): Promise<void> {
+    this.#begun = true
+    this.expected = new URL(address).href
+    this.leaving = true
+    const { loaderId = '', errorText } = await this.#session
+      .call('Page.navigate', { url: address })
+      .finally(() => {
+        this.expected = null
+      })
+    if (errorText) {
+      const description = errorText.replace('net::', '')
+      // The browser's own page about the error still arrives; it is no second failure.
+      this.#own.set(loaderId, { loaded: () => {}, failed: () => {} })
+      this.#events.failed({ code: CODES[description] ?? FAILED, description, address, topFrame: true })
+      throw new Error(`${description}: ${address}`)
+    }
+    if (this.#last.id === loaderId && this.#last.loaded) return
+    await new Promise<void>((loaded, failed) => this.#own.set(loaderId, { loaded, failed }))
+  }
+
+  /** Nothing will load any more. */
+  end(error: Error): void {
+    for (const own of this.#own.values()) own.failed(error)
+    this.#own.clear()
+  }
+
+  #leave(frameId: string): void {
+    if (this.isTop(frameId)) this.leaving = true
+  }
+
+  #arrive(loaderId: string, address: string): void {
+    this.leaving = false
+    this.address = address
+    this.#last = { id: loaderId, loaded: false }
+    for (const [id, own] of [...this.#own]) {
+      if (id === loaderId) continue
+      this.#own.delete(id)
+      own.failed(new Error('ERR_ABORTED: another document took its place'))
+    }
+  }
+
+  #load(loaderId: string): void {
+    this.#last.loaded = true
+    this.#events.loaded()
+    this.#own.get(loaderId)?.loaded()
+    this.#own.delete(loaderId)
+  }
+}

@@ -1,0 +1,103 @@
+import type { PageId, WindowOptions } from '../host'
+import { BridgeEnd, type Channels } from './bridge-end'
+import type { PageTarget } from './browser'
+import type { Session } from './connection'
+import { type DocumentEvents, Documents } from './documents'
+import { type RequestRules, ruleRequests } from './requests'
+import type { Scripts } from './scripts'
+
+export interface PageParts {
+  page: PageId
+  options: Pick<WindowOptions, 'bridge' | 'escapeLeavesFullScreen'>
+  scripts: Scripts
+  channels: Channels
+  headers: RequestRules['headers']
+  mayNavigate(address: string, topFrame: boolean): boolean
+  documents: DocumentEvents
+  /** What the watcher beside the page tells. */
+  watched(text: string): void
+  report: (message: string, error: unknown) => void
+}
+
+export interface LivePage {
+  /** The browser's name for it. */
+  readonly id: string
+  readonly session: Session
+  readonly documents: Documents
+  readonly bridge: BridgeEnd | null
+  readonly windowId: number
+}
+
+const WATCHER_WORLD = 'window host'
+
+/** Puts the host's scripts and rules in place before the page loads anything. */
+export async function preparePage(target: PageTarget, parts: PageParts): Promise<LivePage> {
+  const { session } = target
+  const { scripts, options, page, channels, report } = parts
+  const documents = new Documents(session, parts.documents)
+  const bridge = options.bridge
+    ? new BridgeEnd({ session, page, documents, channels, scripts, report })
+    : null
+
+  session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    if (name === scripts.watcherBinding) parts.watched(payload)
+  })
+  session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+    if (type !== 'error') return
+    const words = args.map((value) => value.description ?? String(value.value))
+    report(`The page reports: ${words.join(' ')}`, undefined)
+  })
+  session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
+    report(`The page failed: ${exception?.description ?? text}`, undefined),
+  )
+
+  session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const worker = target.worker(sessionId)
+    if (targetInfo.url.endsWith(scripts.carrierPath)) bridge?.addCarrier(worker, targetInfo.url)
+    worker.call('Runtime.runIfWaitingForDebugger').catch(() => {})
+  })
+
+  const ready: Promise<unknown>[] = [
+    session.call('Page.enable'),
+    session.call('Page.setLifecycleEventsEnabled', { enabled: true }),
+    session.call('Runtime.enable'),
+    session.call('Runtime.addBinding', {
+      name: scripts.watcherBinding,
+      executionContextName: WATCHER_WORLD,
+    }),
+    session.call('Page.addScriptToEvaluateOnNewDocument', {
+      worldName: WATCHER_WORLD,
+      source: scripts.watcher(options.escapeLeavesFullScreen ?? false),
+      runImmediately: true,
+    }),
+    ruleRequests(
+      session,
+      page,
+      {
+        headers: parts.headers,
+        mayNavigate: (address, frameId) =>
+          documents.expected === address || parts.mayNavigate(address, documents.isTop(frameId)),
+        script: (address) => (address.endsWith(scripts.carrierPath) ? scripts.carrier() : null),
+      },
+      report,
+    ),
+  ]
+  if (options.bridge) {
+    const { script, arguments: given } = options.bridge
+    const start = { platform: process.platform, arch: process.arch, arguments: given }
+    ready.push(
+      session.call('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'worker' }],
+      }),
+      session.call('Runtime.addBinding', { name: scripts.linkBinding }),
+      session.call('Page.addScriptToEvaluateOnNewDocument', { source: scripts.bridge(script, start) }),
+    )
+  }
+  const found = session.call('Browser.getWindowForTarget', {})
+  if (target.waiting) ready.push(session.call('Runtime.runIfWaitingForDebugger'))
+  await Promise.all(ready)
+  return { session, documents, bridge, id: target.id, windowId: (await found).windowId }
+}

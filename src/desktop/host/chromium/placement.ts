@@ -1,0 +1,136 @@
+import type { Protocol } from 'devtools-protocol'
+import type { Emitter } from '../events'
+import type { WindowEvents } from '../host'
+import type { Session } from './connection'
+
+export type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>
+
+type Change =
+  { event: 'minimise' | 'restore' | 'maximise' | 'unmaximise' } | { event: 'fullScreen'; on: boolean }
+
+/** What a window tells when its state has changed, in the order in which it happened. */
+export function stateChanges(before: WindowState, after: WindowState): Change[] {
+  if (before === after) return []
+  const changes: Change[] = []
+  if (before === 'minimized') changes.push({ event: 'restore' })
+  if (before === 'fullscreen') changes.push({ event: 'fullScreen', on: false })
+  if (before === 'maximized' && after !== 'minimized') changes.push({ event: 'unmaximise' })
+  if (after === 'minimized') changes.push({ event: 'minimise' })
+  if (after === 'fullscreen') changes.push({ event: 'fullScreen', on: true })
+  if (after === 'maximized' && before !== 'minimized') changes.push({ event: 'maximise' })
+  return changes
+}
+
+/** The inner and outer size of a window as its page sees them. */
+export interface PageSize {
+  innerWidth: number
+  innerHeight: number
+  outerWidth: number
+  outerHeight: number
+}
+
+/** A zoomed page does not notice that its window changes, so the window is measured this often. */
+const MEASURE_MS = 250
+
+/** Size, state and zoom of one window. */
+export class Placement {
+  state: WindowState = 'normal'
+  size: { width: number; height: number }
+  #events: Emitter<WindowEvents>
+  #session: Session | null = null
+  #windowId = 0
+  #zoom = 1
+  /** What the window has around its page. */
+  #rim = { width: 0, height: 0 }
+  #timer: NodeJS.Timeout | undefined
+
+  constructor(size: { width: number; height: number }, events: Emitter<WindowEvents>) {
+    this.size = size
+    this.#events = events
+  }
+
+  attach(session: Session, windowId: number): void {
+    this.#session = session
+    this.#windowId = windowId
+  }
+
+  detach(): void {
+    clearInterval(this.#timer)
+    this.#session = null
+  }
+
+  async set(state: WindowState): Promise<void> {
+    // The browser changes between the special states only by way of the normal one.
+    if (state !== 'normal') await this.#setBounds('normal')
+    await this.#setBounds(state)
+    await this.measure()
+  }
+
+  async measure(): Promise<void> {
+    const bounds = await this.#bounds()
+    if (!bounds) return
+    const before = this.state
+    this.state = bounds.windowState ?? 'normal'
+    for (const change of stateChanges(before, this.state)) {
+      if (change.event === 'fullScreen') this.#events.emit('fullScreen', change.on)
+      else this.#events.emit(change.event)
+    }
+    if (this.#zoom !== 1 && this.state !== 'minimized') {
+      const { width = 0, height = 0 } = bounds
+      await this.#resize(width - this.#rim.width, height - this.#rim.height)
+    }
+  }
+
+  /** The page tells its size whenever it changes, and when its window appears or vanishes. */
+  async pageChanged(page: PageSize): Promise<void> {
+    if (this.#zoom === 1) {
+      this.#rim = { width: page.outerWidth - page.innerWidth, height: page.outerHeight - page.innerHeight }
+      await this.#resize(page.innerWidth, page.innerHeight)
+    }
+    await this.measure()
+  }
+
+  async zoom(factor: number): Promise<void> {
+    this.#zoom = factor
+    clearInterval(this.#timer)
+    if (factor !== 1) this.#timer = setInterval(() => void this.measure().catch(() => {}), MEASURE_MS).unref()
+    await this.applyZoom()
+  }
+
+  /** The browser has no command for its own zoom: the page gets a smaller screen, drawn larger. */
+  async applyZoom(): Promise<void> {
+    if (this.#zoom === 1) {
+      await this.#session?.call('Emulation.clearDeviceMetricsOverride')
+      return
+    }
+    await this.#session?.call('Emulation.setDeviceMetricsOverride', {
+      width: Math.round(this.size.width / this.#zoom),
+      height: Math.round(this.size.height / this.#zoom),
+      scale: this.#zoom,
+      deviceScaleFactor: 0,
+      mobile: false,
+      dontSetVisibleSize: true,
+    })
+  }
+
+  async #resize(width: number, height: number): Promise<void> {
+    if (width === this.size.width && height === this.size.height) return
+    this.size = { width, height }
+    if (this.#zoom !== 1) await this.applyZoom()
+    this.#events.emit('resize')
+  }
+
+  async #setBounds(windowState: WindowState): Promise<void> {
+    const current = await this.#bounds()
+    if (!current || current.windowState === windowState) return
+    await this.#session?.call('Browser.setWindowBounds', {
+      windowId: this.#windowId,
+      bounds: { windowState },
+    })
+  }
+
+  async #bounds(): Promise<Protocol.Browser.Bounds | undefined> {
+    const answer = await this.#session?.call('Browser.getWindowBounds', { windowId: this.#windowId })
+    return answer?.bounds
+  }
+}

@@ -1,0 +1,305 @@
+import { unpack } from '#shared/host/messages'
+import { Emitter, preventable } from '../events'
+import type {
+  HostWindow,
+  OpenRequest,
+  PageId,
+  TitleBarColours,
+  WindowEvents,
+  WindowLook,
+  WindowOptions,
+} from '../host'
+import type { PageTarget } from './browser'
+import { ClosedError, type Session } from './connection'
+import { type LivePage, preparePage } from './page'
+import { type PageSize, Placement } from './placement'
+import { type ChromiumPlatform, grantPermissions } from './platform'
+
+const KEYS = {
+  Enter: { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, text: '\r' },
+  Space: { key: ' ', code: 'Space', windowsVirtualKeyCode: 32, text: ' ' },
+  Escape: { key: 'Escape', code: 'Escape', windowsVirtualKeyCode: 27 },
+} as const
+
+/**
+ * One window of the browser. What it is told before its page stands is done as soon as it does; when the browser
+ * has died, the next `load` brings the page back in a new one.
+ */
+export class ChromiumWindow implements HostWindow {
+  readonly page: PageId
+  readonly on: Emitter<WindowEvents>['on']
+  destroyed = false
+  visible = false
+  #platform: ChromiumPlatform
+  #events: Emitter<WindowEvents>
+  #options: WindowOptions
+  #background: string
+  #placement: Placement
+  #opened: Promise<LivePage>
+  #live: LivePage | null = null
+  #shown = false
+  #openRule: (request: OpenRequest) => WindowLook | null = () => null
+  /** Windows that the rule has allowed and the browser has not brought yet. */
+  #allowed: { look: WindowLook; frameName: string }[] = []
+  #children = new Set<HostWindow>()
+
+  constructor(platform: ChromiumPlatform, id: number, options: WindowOptions, popup?: PageTarget) {
+    this.id = id
+    this.page = id
+    this.#platform = platform
+    this.#options = options
+    this.#background = options.background
+    this.#events = new Emitter(platform.report)
+    this.on = this.#events.on
+    this.#placement = new Placement({ width: options.width, height: options.height }, this.#events)
+    this.#opened = this.#prepare(popup ? Promise.resolve(popup) : this.#open())
+  }
+
+  readonly id: number
+
+  get minimised(): boolean {
+    return this.#placement.state === 'minimized'
+  }
+  get maximised(): boolean {
+    return this.#placement.state === 'maximized'
+  }
+  get fullScreen(): boolean {
+    return this.#placement.state === 'fullscreen'
+  }
+  get contentSize(): { width: number; height: number } {
+    return this.#placement.size
+  }
+  get address(): string {
+    return this.#live?.documents.address ?? 'about:blank'
+  }
+  /** The browser's name for the page, once it has one. */
+  get pageTarget(): string | undefined {
+    return this.#live?.id
+  }
+
+  show(): void {
+    if (this.visible) return
+    this.visible = true
+    this.#events.emit('show')
+    if (this.minimised) this.restore()
+  }
+  hide(): void {
+    if (!this.visible) return
+    this.visible = false
+    this.#events.emit('hide')
+    this.minimise()
+  }
+  focus(): void {
+    if (this.minimised) this.restore()
+    this.#do(({ session }) => session.call('Page.bringToFront'))
+  }
+  restore(): void {
+    this.#do(() => this.#placement.set('normal'))
+  }
+  minimise(): void {
+    this.#do(() => this.#placement.set('minimized'))
+  }
+  maximise(): void {
+    this.#do(() => this.#placement.set('maximized'))
+  }
+  unmaximise(): void {
+    this.restore()
+  }
+  setFullScreen(on: boolean): void {
+    if (on && this.#options.canEnterFullScreen === false) return
+    this.#do(() => this.#placement.set(on ? 'fullscreen' : 'normal'))
+  }
+
+  close(): void {
+    if (this.destroyed) return
+    const event = preventable()
+    this.#events.emit('close', event)
+    if (!event.prevented) this.destroy()
+  }
+
+  destroy(): void {
+    if (this.destroyed) return
+    const closing = this.#opened.then(({ id }) => this.#platform.browser.closePage(id))
+    closing.catch(() => {})
+    this.ended()
+  }
+
+  /** Its page is gone for good. */
+  ended(): void {
+    if (this.destroyed) return
+    this.destroyed = true
+    this.visible = false
+    this.#placement.detach()
+    this.#live?.documents.end(new ClosedError('The window has closed'))
+    for (const child of [...this.#children]) child.destroy()
+    this.#events.emit('closed')
+    this.#platform.windowClosed(this)
+  }
+
+  setBackground(colour: string): void {
+    this.#background = colour
+    this.#do(({ session }) => showBackground(session, colour))
+  }
+
+  /** The system draws the title bars. */
+  setTitleBarColours(_colours: TitleBarColours): void {}
+
+  setZoom(factor: number): void {
+    this.#do(() => this.#placement.zoom(factor))
+  }
+
+  async load(address: string): Promise<void> {
+    if (this.destroyed) throw new ClosedError('The window has closed')
+    const { documents } = await this.#opened.catch((error) => {
+      // A window that can't be opened will never show why.
+      this.ended()
+      throw error
+    })
+    await grantPermissions(this.#platform, this.page, address)
+    await documents.load(address)
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    this.#live?.bridge?.send(channel, args)
+  }
+
+  pressKey(name: keyof typeof KEYS): void {
+    this.#do(async ({ session }) => {
+      await session.call('Input.dispatchKeyEvent', { type: 'keyDown', ...KEYS[name] })
+      await session.call('Input.dispatchKeyEvent', { type: 'keyUp', ...KEYS[name] })
+    })
+  }
+
+  setOpenRule(rule: (request: OpenRequest) => WindowLook | null): void {
+    this.#openRule = rule
+  }
+
+  /** The page's session, for what the host does in it; rejects when there is no page. */
+  async session(): Promise<Session> {
+    return (await this.#opened).session
+  }
+
+  /** The browser brings a window that this page has opened. */
+  adopt(popup: PageTarget): void {
+    const allowed = this.#allowed.shift()
+    if (!allowed || this.destroyed) {
+      this.#platform.browser.closePage(popup.id)
+      return
+    }
+    const window = this.#platform.addPopup(allowed.look, popup)
+    this.#children.add(window)
+    window.on('closed', () => this.#children.delete(window))
+    this.#events.emit('opened', { window, frameName: allowed.frameName })
+    window.show()
+  }
+
+  pageCrashed(reason: string, exitCode: number): void {
+    this.#live?.documents.end(new ClosedError('The page has crashed'))
+    this.#events.emit('pageGone', { reason, exitCode })
+  }
+
+  /** The browser died with its pages. */
+  browserGone(exitCode: number): void {
+    if (this.destroyed) return
+    this.#live?.documents.end(new ClosedError('The browser has gone'))
+    this.#live = null
+    this.#placement.detach()
+    this.#opened = this.#prepare(this.#open())
+    this.#events.emit('pageGone', { reason: 'browser-gone', exitCode })
+  }
+
+  #do(action: (page: LivePage) => Promise<unknown>): void {
+    const done = this.#opened.then((page) => (this.destroyed ? undefined : action(page)))
+    done.catch((error) => {
+      if (!(error instanceof ClosedError) && !this.destroyed) {
+        this.#platform.report('The window did not follow', error)
+      }
+    })
+  }
+
+  #open(): Promise<PageTarget> {
+    const { title, width, height } = this.#options
+    const blank = `<!doctype html><title>${title}</title><html style="background:${this.#background}">`
+    const address = `data:text/html;charset=utf-8,${encodeURIComponent(blank)}`
+    return this.#platform.browser.open(address, { width, height })
+  }
+
+  #prepare(opening: Promise<PageTarget>): Promise<LivePage> {
+    const { scripts, channels, rules, report } = this.#platform
+    const opened = opening.then(async (target) => {
+      const { session } = target
+      this.#listen(session)
+      const live = await preparePage(target, {
+        page: this.page,
+        options: this.#options,
+        scripts,
+        channels,
+        report,
+        headers: (request) => rules.headers(request),
+        mayNavigate: (address, topFrame) => {
+          const event = preventable({ address, topFrame })
+          this.#events.emit('navigate', event)
+          return !event.prevented
+        },
+        watched: (text) => this.#watched(text),
+        documents: {
+          started: () => this.#events.emit('documentStart'),
+          loaded: () => this.#loaded(session),
+          painted: () => this.#readyToShow(),
+          failed: (failure) => this.#events.emit('loadFailed', failure),
+        },
+      })
+      this.#live = live
+      this.#placement.attach(session, live.windowId)
+      return live
+    })
+    // Whoever loads a page hears of the failure.
+    opened.catch(() => {})
+    return opened
+  }
+
+  #listen(session: Session): void {
+    session.on('Page.windowOpen', ({ url, windowName }) => {
+      const look = this.#openRule({ address: url, frameName: windowName })
+      if (look) this.#allowed.push({ look, frameName: windowName })
+    })
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      const leaving = type === 'beforeunload' && this.#live?.documents.leaving === true
+      // Until the question is answered the page stands still, so it stays first and is closed afterwards.
+      session.call('Page.handleJavaScriptDialog', { accept: leaving }).catch(() => {})
+      if (type === 'beforeunload' && !leaving) this.close()
+    })
+  }
+
+  #loaded(session: Session): void {
+    // The browser asks before it closes a window only where the page was used.
+    session.call('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
+    this.#platform.dress(session)
+    showBackground(session, this.#background).catch(() => {})
+    this.#events.emit('loaded')
+    this.#readyToShow()
+  }
+
+  #readyToShow(): void {
+    if (this.#shown) return
+    this.#shown = true
+    this.#events.emit('readyToShow')
+  }
+
+  #watched(text: string): void {
+    const { words, value } = unpack(text)
+    if (words[0] === 'state') this.#do(() => this.#placement.pageChanged(value as PageSize))
+    if (words[0] === 'escape') this.setFullScreen(false)
+    if (words[0] === 'focus') {
+      this.#events.emit('focus')
+      this.#platform.windowFocused(this)
+    }
+  }
+}
+
+async function showBackground(session: Session, colour: string): Promise<void> {
+  const digits = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(colour)
+  if (!digits) return
+  const [r, g, b] = digits.slice(1).map((part) => Number.parseInt(part, 16)) as [number, number, number]
+  await session.call('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } })
+}

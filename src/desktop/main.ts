@@ -1,0 +1,13 @@
+import { dirname } from 'node:path'
+import { VERSION } from '#shared/text/product'
+import { createChromiumHost } from './host/chromium/chromium-host'
+import { startPlayer } from './program'
+
+/** This file lies in the folder "desktop" of the build. */
+const buildFolder = dirname(import.meta.dirname)
+const environment = process.env
+
+await startPlayer(createChromiumHost({ buildFolder, version: VERSION, environment }), {
+  buildFolder,
+  environment,
+})
