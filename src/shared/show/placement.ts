@@ -83,6 +83,16 @@ function appendWithoutGrid(project: Project, track: Track): Project {
   return insertCueNote({ ...project, tracks }, track, null)
 }
 
+/** Several moves can lead a card back to its old cells: then it is its old record again. */
+function withOldRecords(before: Project, after: Project): Project {
+  const records = new Map(before.tracks.map((card) => [card.id, card]))
+  const tracks = after.tracks.map((card) => {
+    const old = records.get(card.id)
+    return old && old.slot === card.slot && old.allSlot === card.allSlot ? old : card
+  })
+  return { ...after, tracks }
+}
+
 /**
  * Places new cards on consecutive cells from the place that the operator named, or at the end. An exact place
  * in a sorted show first turns it to "manual", as it looks; the caller says so.
@@ -93,6 +103,10 @@ export function insertImportedTracks(
   target: PlacementTarget,
 ): Project {
   if (target.projectId !== project.id || incoming.length === 0) return project
+  return withOldRecords(project, insertTracks(project, incoming, target))
+}
+
+function insertTracks(project: Project, incoming: readonly Track[], target: PlacementTarget): Project {
   const isPositioned = target.anchorId !== undefined || target.slot !== undefined
   const arranged = isPositioned && sortModeOf(project) !== 'manual' ? fixedAsItLooks(project) : project
   const start = startCell(arranged, target)
@@ -117,30 +131,46 @@ export function tailSlot(project: Project, categoryId: string, scope: 'category'
 export function placeTrackCopies(
   project: Project,
   copies: readonly TrackCopy[],
-  { kind, scope, anchorId }: CopyPlacement,
+  placement: CopyPlacement,
 ): Project {
-  const [first] = copies
-  if (!first) return project
-  const { id: projectId } = project
+  if (copies.length === 0) return project
   const show: Project = { ...project, tracks: normalizeTrackSlots(project.tracks) }
-  if (kind === 'duplicate') {
-    return copies.reduce((placed, { sourceId, track }) => {
-      const source = placed.tracks.find(({ id }) => id === sourceId)
-      if (!source) return placed
-      const target = { projectId, categoryId: source.categoryId, scope, anchorId: sourceId } as const
-      return insertImportedTracks(placed, [track], { ...target, placement: 'after' })
-    }, show)
-  }
-  const { categoryId } = first.track
-  const tracks = copies.map(({ track }) => track)
-  const anchor = show.tracks.find(({ id }) => id === anchorId)
-  if (anchor && (scope === 'all' || anchor.categoryId === categoryId)) {
-    const target = { projectId, categoryId: anchor.categoryId, scope, anchorId: anchor.id } as const
-    return insertImportedTracks(show, tracks, { ...target, placement: 'after' })
-  }
-  const slot = tailSlot(show, categoryId, scope)
-  return insertImportedTracks(show, tracks, { projectId, categoryId, scope, slot })
+  const place = placement.kind === 'duplicate' ? duplicateTracks : pasteTracks
+  return withOldRecords(project, place(show, copies, placement))
 }
+
+function duplicateTracks(project: Project, copies: readonly TrackCopy[], { scope }: CopyPlacement): Project {
+  return copies.reduce((show, { sourceId, track }) => {
+    const source = show.tracks.find(({ id }) => id === sourceId)
+    return source ? insertTracks(show, [track], behind(show, source, scope)) : show
+  }, project)
+}
+
+function pasteTracks(
+  project: Project,
+  copies: readonly TrackCopy[],
+  { scope, anchorId }: CopyPlacement,
+): Project {
+  const { categoryId } = copies[0]!.track
+  const anchor = project.tracks.find(({ id }) => id === anchorId)
+  const target =
+    anchor && (scope === 'all' || anchor.categoryId === categoryId)
+      ? behind(project, anchor, scope)
+      : { projectId: project.id, categoryId, scope, slot: tailSlot(project, categoryId, scope) }
+  return insertTracks(
+    project,
+    copies.map(({ track }) => track),
+    target,
+  )
+}
+
+const behind = (project: Project, anchor: Track, scope: PlacementTarget['scope']): PlacementTarget => ({
+  projectId: project.id,
+  categoryId: anchor.categoryId,
+  scope,
+  anchorId: anchor.id,
+  placement: 'after',
+})
 
 /** Copies of cards, as their show would repair them, that share no list with the live ones. */
 export function snapshotTracks(tracks: readonly Track[], source?: Project): Track[] {
