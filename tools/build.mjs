@@ -6,6 +6,7 @@ import { join, relative } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { withLock } from './lock.mjs'
 import { buildFolder, root } from './places.mjs'
+import { ToldError } from './told-error.mjs'
 
 const SOURCES = ['src', 'tools', 'package.json', 'package-lock.json']
 
@@ -39,7 +40,7 @@ async function bundleInto(folder) {
     try {
       await vite.build({ root, ...common, ...config, build: { reportCompressedSize: false, ...options } })
     } catch (error) {
-      throw new Error(`The ${name} could not be built:\n${error.message ?? error}`, { cause: error })
+      throw new ToldError(`The ${name} could not be built.\n${error.message}`)
     }
   }
 }
@@ -69,7 +70,8 @@ async function addTo(hash, path) {
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {
-  const { setUp } = await import('./set-up.mjs')
-  await setUp()
-  if (!(await build())) console.log('Nothing has changed since the last build')
+  const { runTool } = await import('./set-up.mjs')
+  await runTool(async () => {
+    if (!(await build())) console.log('Nothing has changed since the last build')
+  })
 }

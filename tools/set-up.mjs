@@ -1,1 +1,166 @@
-export async function setUp() {}
+// Makes sure that everything the player needs is there. Plain Node without packages, since it installs them.
+import { execFileSync, spawnSync } from 'node:child_process'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { findOnPath, findProgram } from '../src/desktop/host/chromium/find-program.mjs'
+import { buildFolder, root } from './places.mjs'
+import { ToldError } from './told-error.mjs'
+
+/** What is looked for, how it is called, and what brings it on each kind of system. */
+const NEEDS = {
+  browser: {
+    name: 'a Chromium, Chrome or Edge browser',
+    found: () => findProgram('browser'),
+    apt: ['chromium', 'chromium-sandbox'],
+    brew: '--cask chromium',
+    winget: 'Google.Chrome',
+    other: 'chromium',
+  },
+  ffmpeg: {
+    name: 'FFmpeg',
+    found: () => findProgram('ffmpeg'),
+    apt: ['ffmpeg'],
+    brew: 'ffmpeg',
+    winget: 'Gyan.FFmpeg',
+    other: 'ffmpeg',
+  },
+  /** Brings up the system's own dialog for saving a file; without it the player works all the same. */
+  dialogs: {
+    optional: true,
+    found: () => process.platform !== 'linux' || findOnPath(['zenity', 'kdialog', 'yad']),
+    apt: ['yad'],
+  },
+}
+
+/** The whole-application tests have a screen and a sound server of their own. */
+const TEST_NEEDS = {
+  screen: { name: 'Xvfb', found: () => findOnPath(['Xvfb']), apt: ['xvfb'], other: 'xorg-x11-server-Xvfb' },
+  sound: {
+    name: 'PulseAudio',
+    found: () => findOnPath(['pulseaudio']) && findOnPath(['pactl']),
+    apt: ['pulseaudio', 'pulseaudio-utils'],
+    other: 'pulseaudio',
+  },
+  font: {
+    name: 'a Chinese font',
+    found: () => findOnPath(['fc-list']) && ask('fc-list', [':lang=zh', 'family']) !== '',
+    apt: ['fontconfig', 'fonts-noto-cjk'],
+    other: 'google-noto-sans-cjk-fonts',
+  },
+}
+
+/** Ends with one sentence when something is missing that can't be installed from here. */
+export async function setUp({ tests = false } = {}) {
+  installPackages()
+  const needs = Object.values(tests && process.platform === 'linux' ? { ...NEEDS, ...TEST_NEEDS } : NEEDS)
+  const missing = () => needs.filter((need) => !need.found())
+  if (missing().length > 0 && canUseApt()) installWithApt(missing().flatMap(({ apt }) => apt))
+  const needed = missing().filter(({ optional }) => !optional)
+  if (needed.length > 0) throw new ToldError(explain(needed))
+  linkFfmpeg(findProgram('ffmpeg'))
+}
+
+/** Runs a tool of this folder after setting up; what stops it is told in a sentence, not as a stack. */
+export async function runTool(job, options) {
+  try {
+    await setUp(options)
+    await job()
+  } catch (error) {
+    console.error(error instanceof ToldError ? error.message : error)
+    process.exitCode = 1
+  }
+}
+
+function installPackages() {
+  if (packagesFit()) return
+  console.log('Installing packages …')
+  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
+  const { status } = spawnSync(npm, ['ci', '--no-audit', '--no-fund'], {
+    cwd: root,
+    stdio: ['ignore', 'inherit', 'inherit'],
+    shell: process.platform === 'win32',
+  })
+  if (status !== 0) throw new ToldError('The packages could not be installed. Try: npm ci')
+}
+
+/** True when every package of the lock file is installed in its version, save those for other systems. */
+function packagesFit() {
+  const read = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
+  try {
+    const installed = read('node_modules/.package-lock.json')
+    return Object.entries(read('package-lock.json')).every(
+      ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+    )
+  } catch {
+    return false
+  }
+}
+
+const isRoot = () => process.getuid?.() === 0
+
+function canUseApt() {
+  if (!findOnPath(['apt-get'])) return false
+  return isRoot() || (findOnPath(['sudo']) !== null && spawnSync('sudo', ['-n', 'true']).status === 0)
+}
+
+function installWithApt(packages) {
+  console.log(`Installing ${packages.join(', ')} …`)
+  const apt = (...args) => {
+    const command = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args]
+    const [program, ...rest] = isRoot() ? command : ['sudo', '-n', ...command]
+    const { status, stdout, stderr } = spawnSync(program, rest, {
+      encoding: 'utf8',
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    if (status !== 0) console.error(`${stdout}${stderr}`.trim().split('\n').slice(-5).join('\n'))
+    return status === 0
+  }
+  apt('update')
+  apt('install', '--yes', '--no-install-recommends', ...packages)
+}
+
+function explain(needs) {
+  const names = needs.map(({ name }) => name).join(' and ')
+  const commands = {
+    darwin: needs.map(({ brew }) => `brew install ${brew}`),
+    win32: needs.map(({ winget }) => `winget install ${winget}`),
+    linux: linuxCommand(needs),
+  }
+  const command = commands[process.platform]?.join(' && ')
+  return `The player needs ${names}.${command ? ` Install with: ${command}` : ''}`
+}
+
+function linuxCommand(needs) {
+  if (findOnPath(['apt-get'])) return [`sudo apt-get install ${needs.flatMap(({ apt }) => apt).join(' ')}`]
+  const managers = [
+    ['dnf', 'sudo dnf install'],
+    ['zypper', 'sudo zypper install'],
+    ['pacman', 'sudo pacman -S'],
+    ['apk', 'sudo apk add'],
+  ]
+  const [, install] = managers.find(([name]) => findOnPath([name])) ?? []
+  return install ? [`${install} ${needs.map(({ other }) => other).join(' ')}`] : []
+}
+
+/** Development runs find FFmpeg in the build folder, as an installed player finds it among its resources. */
+function linkFfmpeg(path) {
+  const windows = process.platform === 'win32'
+  const folder = join(buildFolder, 'ffmpeg', `${process.platform}-${process.arch}`)
+  const link = join(folder, windows ? 'ffmpeg.exe' : 'ffmpeg')
+  if (existsSync(link)) return
+  mkdirSync(dirname(link), { recursive: true })
+  rmSync(link, { force: true })
+  if (windows) copyFileSync(path, link)
+  else symlinkSync(path, link)
+}
+
+function ask(program, args) {
+  try {
+    return execFileSync(program, args, { encoding: 'utf8' }).trim()
+  } catch {
+    return ''
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) await runTool(() => {}, { tests: true })

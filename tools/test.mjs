@@ -1,0 +1,87 @@
+// Proves that the player works: `npm test` does everything, `npm run check`, `unit` and `app-tests` one part each.
+// Further words choose test files, as in `npm run unit -- src/shared/show`.
+import { spawn } from 'node:child_process'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { root } from './places.mjs'
+import { runTool } from './set-up.mjs'
+
+const ROOMS = ['src/shared', 'src/desktop', 'src/page', 'src/worklets', '.']
+const bin = (name) => join(root, 'node_modules', name)
+
+const PARTS = {
+  check: async () => {
+    const checks = [
+      ...ROOMS.map((room) => ({
+        name: `types of ${room === '.' ? 'tests and tools' : room}`,
+        run: () => run([bin('typescript/bin/tsc'), '-p', room]),
+      })),
+      { name: 'lint and format', run: () => run([bin('@biomejs/biome/bin/biome'), 'check', '.']) },
+    ]
+    const outcomes = await Promise.all(
+      checks.map(async ({ name, run }) => {
+        const { ok, output } = await run()
+        console.log(ok ? `✓ ${name}` : `✗ ${name}\n${output}`)
+        return ok
+      }),
+    )
+    return { passed: outcomes.filter(Boolean).length, failed: outcomes.filter((ok) => !ok).length }
+  },
+  unit: (files) => vitest('vitest.config.ts', files),
+  'app-tests': async (files) => {
+    const { build } = await import('./build.mjs')
+    await build()
+    return vitest('tests/vitest.config.ts', files)
+  },
+}
+
+const [wanted, ...files] = process.argv.slice(2)
+const parts = wanted ? [wanted] : Object.keys(PARTS)
+
+await runTool(
+  async () => {
+    const total = { passed: 0, failed: 0 }
+    for (const part of parts) {
+      if (!PARTS[part]) throw new Error(`Unknown part "${part}"; there are ${Object.keys(PARTS).join(', ')}`)
+      console.log(`\n— ${part} —`)
+      const { passed, failed } = await PARTS[part](files).catch((error) => {
+        console.error(error.message)
+        return { passed: 0, failed: 1 }
+      })
+      total.passed += passed
+      total.failed += failed
+    }
+    if (total.failed > 0 || total.passed === 0) process.exitCode = 1
+    console.log(`\n${total.passed} passed, ${total.failed} failed`)
+  },
+  { tests: parts.includes('app-tests') },
+)
+
+/** Runs the tests with their progress on screen, and counts them from the runner's own report. */
+async function vitest(config, files) {
+  const folder = await mkdtemp(join(tmpdir(), 'player-tests-'))
+  const report = join(folder, 'report.json')
+  try {
+    const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+    const { ok } = await run(
+      [bin('vitest/vitest.mjs'), 'run', '--config', config, ...reporters, ...files],
+      'inherit',
+    )
+    const { numPassedTests, numFailedTests } = JSON.parse(await readFile(report, 'utf8'))
+    // A file that can't be loaded, or an error between the tests, fails without a failed test.
+    return { passed: numPassedTests, failed: numFailedTests || (ok ? 0 : 1) }
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+function run(args, output = 'pipe') {
+  const child = spawn(process.execPath, args, { cwd: root, stdio: ['ignore', output, output] })
+  let text = ''
+  for (const stream of [child.stdout, child.stderr])
+    stream?.setEncoding('utf8').on('data', (part) => (text += part))
+  return new Promise((resolve) => {
+    child.once('close', (code) => resolve({ ok: code === 0, output: text.trim() }))
+  })
+}
