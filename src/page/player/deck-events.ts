@@ -64,7 +64,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     if (!deck.playRequested || audio.paused || deck.isFadingOut) return
     if (loops(track)) {
       if (audio.loop) return
-      deck.markerPlayback?.loop(cueStart(track))
+      deck.markerPlayback?.loop()
       audio.currentTime = cueStart(track)
       beginPass(track)
       armCueEnd()
@@ -191,7 +191,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
 
   function replay(track: Track): void {
     const { generation } = deck
-    deck.markerPlayback?.loop(cueStart(track))
+    deck.markerPlayback?.loop()
     silenceDeck(deck)
     audio.currentTime = cueStart(track)
     audio.loop = shouldUseNativeLoop(track)

@@ -16,6 +16,7 @@ import { createCommands } from './commands'
 import { createMoving, followDataMove } from './data-move'
 import { createDecks } from './decks'
 import { createDerived, type PlayerDerived } from './derived'
+import { recoverDetails } from './detail-recovery'
 import { createGroup } from './group'
 import { Guards } from './guards'
 import { createImportHost } from './import-host'
@@ -140,6 +141,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
   dropUnseenWaveforms(core)
   publishPositions(core)
   reportPlayback(core)
+  recoverDetails(core)
   void restore()
 
   return {

@@ -12,41 +12,48 @@ export interface TestDesktop extends JoinedBridge {
 }
 
 /** A desktop half with a library file, and with every other file that a card may name in its store. */
-export function createTestDesktop(saved: PersistedState | null, answers: Answers = {}): TestDesktop {
+export function createTestDesktop(
+  saved: PersistedState | null,
+  answers: Answers = {},
+  platform = 'linux',
+): TestDesktop {
   const writes: PersistedState[] = []
   let closed = (_result: CloseFlushResult) => {}
-  const joined = createJoinedBridge({
-    'ombrixDesktop.loadState': () => ({ version: 1, data: desktop.saved, updatedAt: null }),
-    'ombrixDesktop.saveState': (library) => {
-      desktop.saved = library
-      writes.push(library)
-      return { ok: true, updatedAt: '' }
-    },
-    'ombrixDesktop.getMediaUrl': (mediaId) => `/media/${mediaId}`,
-    'ombrixDesktop.inspectAudioAsset': () => ({
-      ok: true,
-      asset: {
-        duration: 180,
-        formatLabel: 'WAV',
-        waveform: new Array(512).fill(0.5),
-        cacheHit: true,
-        needsPreparation: false,
-        needsSeekIndex: false,
+  const joined = createJoinedBridge(
+    {
+      'ombrixDesktop.loadState': () => ({ version: 1, data: desktop.saved, updatedAt: null }),
+      'ombrixDesktop.saveState': (library) => {
+        desktop.saved = library
+        writes.push(library)
+        return { ok: true, updatedAt: '' }
       },
-    }),
-    'ombrixDesktop.confirmProjectStorageStartup': () => ({ ok: true }),
-    'ombrixDesktop.setAudioPlaybackActive': () => ({ ok: true }),
-    'ombrixDesktop.recordPlaybackDiagnostics': () => ({}),
-    'ombrixDesktop.setPreventSleep': (active) => ({ active }),
-    'ombrixDesktop.garbageCollectMedia': () => ({ busy: false, removed: 0, pending: 0 }),
-    'ombrixDesktop.getCachedAudioWaveform': () => null,
-    'ombrixDesktop.getAudioWaveform': () => null,
-    'ombrixDesktop.getWaveformDetail': () => null,
-    'ombrixProSettings.get': () => null,
-    'ombrixProSettings.set': () => ({ ok: true }),
-    'relays.closeFlushed': (_id, result) => closed(result),
-    ...answers,
-  })
+      'ombrixDesktop.getMediaUrl': (mediaId) => `/media/${mediaId}`,
+      'ombrixDesktop.inspectAudioAsset': () => ({
+        ok: true,
+        asset: {
+          duration: 180,
+          formatLabel: 'WAV',
+          waveform: new Array(512).fill(0.5),
+          cacheHit: true,
+          needsPreparation: false,
+          needsSeekIndex: false,
+        },
+      }),
+      'ombrixDesktop.confirmProjectStorageStartup': () => ({ ok: true }),
+      'ombrixDesktop.setAudioPlaybackActive': () => ({ ok: true }),
+      'ombrixDesktop.recordPlaybackDiagnostics': () => ({}),
+      'ombrixDesktop.setPreventSleep': (active) => ({ active }),
+      'ombrixDesktop.garbageCollectMedia': () => ({ busy: false, removed: 0, pending: 0 }),
+      'ombrixDesktop.getCachedAudioWaveform': () => null,
+      'ombrixDesktop.getAudioWaveform': () => null,
+      'ombrixDesktop.getWaveformDetail': () => null,
+      'ombrixProSettings.get': () => null,
+      'ombrixProSettings.set': () => ({ ok: true }),
+      'relays.closeFlushed': (_id, result) => closed(result),
+      ...answers,
+    },
+    { platform },
+  )
   const close = () =>
     new Promise<CloseFlushResult>((resolve) => {
       closed = resolve

@@ -51,6 +51,7 @@ export function testCard({ name, ...fields }: TestCard, at: number): AudioTrack 
     src: fileOf(name),
     slot: at,
     importedAt: at,
+    waveform: new Array(512).fill(0.5),
     ...fields,
   }
 }

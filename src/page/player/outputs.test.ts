@@ -1,0 +1,85 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import { createTestDesktop } from '../testing/desktop'
+import { go, testLibrary, testShow } from '../testing/player'
+
+it('plays on through the computer when its output is pulled, and tells the operator', async () => {
+  const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
+  void player.ops.changeOutput('desk')
+  await player.advance(0.5)
+  await player.open('song')
+  expect(player.heard('desk')).toEqual({ song: 1 })
+  player.audio.unplug('desk')
+  await player.advance(2)
+  expect(player.heard()).toEqual({ song: 1 })
+  expect(player.store.get()).toMatchObject({
+    outputDeviceId: 'default',
+    errorNotice: '原音频输出已断开，已切回系统当前输出',
+  })
+})
+
+it('is heard again with the next start after an output change that could not be undone', async () => {
+  const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
+  await player.open('song')
+  const context = player.audio.contexts[0]!
+  const select = context.setSinkId!
+  context.setSinkId = () => Promise.reject(new Error('busy'))
+  void player.ops.changeOutput('desk')
+  await player.advance(1)
+  expect(player.store.get().errorNotice).toBe('音频输出回滚失败，请立即检查系统声音设置')
+  expect(player.heard()).toEqual({})
+  context.setSinkId = select
+  await player.open('song')
+  await player.advance(0.5)
+  expect(player.heard()).toEqual({ song: 1 })
+})
+
+it('on macOS the slider moves the computer’s volume, and follows it', async () => {
+  let system = 40
+  const desktop = createTestDesktop(
+    testLibrary([testShow([{ name: 'song' }])]),
+    {
+      'ombrixDesktop.getSystemVolume': () => ({ supported: true, volume: system }),
+      'ombrixDesktop.setSystemVolume': (volume) => {
+        system = volume
+        return { supported: true, volume }
+      },
+    },
+    'darwin',
+  )
+  const player = await go({ desktop: desktop.bridge })
+  await player.advance(3)
+  expect(player.store.get().volume).toBe(40)
+  player.ops.changeVolume(70)
+  await player.advance(0.5)
+  expect(system).toBe(70)
+  await player.open('song')
+  await player.advance(0.5)
+  // The fader stays open: the volume would count twice.
+  expect(Object.values(player.audio.heard())).toEqual([1])
+  system = 20
+  await player.advance(5)
+  expect(player.store.get().volume).toBe(20)
+})
+
+it('while the project data moves, nothing starts and what sounds goes on', async () => {
+  const desktop = createTestDesktop(
+    testLibrary([
+      testShow([
+        { name: 'a', mediaId: 'a'.repeat(64) },
+        { name: 'b', mediaId: 'b'.repeat(64) },
+      ]),
+    ]),
+  )
+  const player = await go({ desktop: desktop.bridge })
+  await player.open('a')
+  desktop.emit('ombrixDesktop.onProjectStoragePrepareRestart', undefined)
+  await player.open('b')
+  await player.advance(1)
+  expect(player.store.get().playingIds).toEqual(['a'])
+  await expect(desktop.close()).resolves.toEqual({ ok: false, message: '正在准备迁移，请稍候' })
+  desktop.emit('ombrixDesktop.onProjectStorageRestartFailed', { stage: 'save', message: '' })
+  await player.open('b')
+  await player.advance(1)
+  expect(player.store.get().playingIds).toEqual(['b'])
+})
