@@ -1,8 +1,7 @@
 import { cueEnd, cueStart } from '#shared/show/cards'
 import { isAudioTrack, type WaveformMarkerLink } from '#shared/show/records'
 import { trackForDeck } from '../audio/decks/gain'
-import type { MarkerTriggerContext } from '../audio/marker-watcher'
-import * as watcher from '../audio/marker-watcher'
+import { attachMarkerLinkPlayback, type MarkerTriggerContext } from '../audio/marker-watcher'
 import type { PlayerCore } from './core'
 import type { MarkerOps } from './ops'
 
@@ -44,7 +43,7 @@ export function createMarkerLinks(core: PlayerCore): MarkerOps {
   const markerOps: MarkerOps = {
     ensureMarkerPlayback(id, deck) {
       if (deck.markerPlayback || !library.track(id)?.waveformMarkerLinks?.length) return
-      deck.markerPlayback = watcher.attachMarkerLinkPlayback?.(deck.audio, {
+      deck.markerPlayback = attachMarkerLinkPlayback(deck.audio, {
         timer: env.timer,
         getState() {
           const latest = library.track(id)
