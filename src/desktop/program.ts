@@ -75,6 +75,7 @@ async function endFailedStart({ host, log }: Pick<DesktopContext, 'host' | 'log'
   await host.dialogs
     .error(t('{0} 无法启动', [PRODUCT_NAME]), t('本地播放器启动失败。\n\n{0}', [reason]))
     .catch((failure) => log(t('桌面应用启动失败'), failure))
+  process.exitCode = 1
   host.app.quit()
 }
 
