@@ -12,8 +12,8 @@ export function documentNames(): Plugin {
   return {
     name: 'document-names',
     transformIndexHtml: () => [
-      { tag: 'title', children: WINDOW_TITLE },
-      { tag: 'meta', attrs: { name: 'description', content: PRODUCT_DESCRIPTION } },
+      { tag: 'title', children: WINDOW_TITLE, injectTo: 'head' },
+      { tag: 'meta', attrs: { name: 'description', content: PRODUCT_DESCRIPTION }, injectTo: 'head' },
     ],
   }
 }
@@ -71,7 +71,9 @@ function faces(): Face[] {
 export function fonts(): Plugin {
   return {
     name: 'fonts',
-    transformIndexHtml: () => [{ tag: 'link', attrs: { rel: 'stylesheet', href: '/fonts/fonts.css' } }],
+    transformIndexHtml: () => [
+      { tag: 'link', attrs: { rel: 'stylesheet', href: '/fonts/fonts.css' }, injectTo: 'head' },
+    ],
     generateBundle() {
       const all = faces()
       const rules = all.map(
