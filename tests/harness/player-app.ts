@@ -1,0 +1,201 @@
+import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
+import { buildFolder } from '../../tools/places.mjs'
+import { type Running, start, until, untilFile } from './processes'
+import { openScreen, type Screen } from './screen'
+import { type Output, openSoundServer, type Recording, type SoundServer } from './sound'
+
+export interface AppOptions {
+  /** Gives the player two outputs that can be heard with `heard`. */
+  sound?: boolean
+  environment?: Record<string, string>
+}
+
+/**
+ * The built player, started for real: on a screen of its own, and in a data folder whose path has blanks and
+ * Chinese characters. What a test does to it is what an operator can do.
+ */
+export class PlayerApp {
+  /** Its data folder, which outlives a restart. */
+  readonly folder: string
+  #root: string
+  #screen: Screen
+  #sound: SoundServer | null
+  #environment: Record<string, string>
+  #process: Running | null = null
+  #browser: Browser | null = null
+  #page: Page | null = null
+
+  private constructor(root: string, screen: Screen, sound: SoundServer | null, options: AppOptions) {
+    this.#root = root
+    this.folder = join(root, '演出 数据')
+    this.#screen = screen
+    this.#sound = sound
+    this.#environment = options.environment ?? {}
+  }
+
+  /** Prepares everything around the player, without starting it. */
+  static async prepare(options: AppOptions = {}): Promise<PlayerApp> {
+    const root = await mkdtemp(join(tmpdir(), 'player-'))
+    const [screen, sound] = await Promise.all([openScreen(), options.sound ? openSoundServer() : null])
+    const app = new PlayerApp(root, screen, sound, options)
+    await mkdir(app.folder)
+    return app
+  }
+
+  static async open(options: AppOptions = {}): Promise<PlayerApp> {
+    const app = await PlayerApp.prepare(options)
+    try {
+      await app.open()
+    } catch (error) {
+      await app.end()
+      throw error
+    }
+    return app
+  }
+
+  /** Starts the player and waits for its page; also after `quit` or `kill`, in the same data folder. */
+  async open(): Promise<void> {
+    const portFile = join(this.folder, 'browser', 'DevToolsActivePort')
+    await rm(portFile, { force: true })
+    const player = this.launch()
+    this.#process = player
+    await Promise.race([
+      untilFile(portFile),
+      player.ended.then(() => {
+        throw new Error(`The player ended at once.\n${player.output()}`)
+      }),
+    ])
+    const port = Number.parseInt(await readFile(portFile, 'utf8'), 10)
+    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const context = this.#browser.contexts()[0]!
+    // Left alone, the question before a window closes stays with the player, which answers it.
+    const leaveQuestions = (page: Page) => page.on('dialog', () => {})
+    context.pages().forEach(leaveQuestions)
+    context.on('page', leaveQuestions)
+    await until('the page of the player', () => {
+      this.#page = context.pages().find((page) => page.url().startsWith('http://127.0.0.1:')) ?? null
+      return this.#page
+    })
+    await this.page.waitForSelector('#root > *')
+  }
+
+  /** Starts the program once more beside a running one, or where it can't open a window. */
+  launch(environment: Record<string, string | undefined> = {}): Running {
+    return start(process.execPath, [resolve(buildFolder, 'desktop/main.js')], {
+      env: {
+        ...process.env,
+        DISPLAY: this.#screen.display,
+        ...this.#sound?.environment,
+        HOME: this.#root,
+        OMBRIX_USER_DATA_DIR: this.folder,
+        OMBRIX_TEST_PORT: '1',
+        ...this.#environment,
+        ...environment,
+      },
+    })
+  }
+
+  /** The main window's page, for whatever has no verb of its own. */
+  get page(): Page {
+    if (!this.#page) throw new Error('The player is not open')
+    return this.#page
+  }
+
+  /** Every page of the player, dialogs and further windows included. */
+  get pages(): Page[] {
+    return this.#browser?.contexts()[0]?.pages() ?? []
+  }
+
+  /** The player's own process. */
+  get process(): Running {
+    if (!this.#process) throw new Error('The player was not started')
+    return this.#process
+  }
+
+  get environment(): Record<string, string> {
+    return { DISPLAY: this.#screen.display }
+  }
+
+  async press(...keys: string[]): Promise<void> {
+    for (const key of keys) await this.page.keyboard.press(key)
+  }
+
+  /** Clicks what carries this text or accessible name. */
+  async click(name: string): Promise<void> {
+    await this.#named(name).click()
+  }
+
+  async sees(text: string): Promise<void> {
+    await this.page.getByText(text).first().waitFor()
+  }
+
+  /** A window that is open or opens soon, by a text in it. */
+  async window(text: string): Promise<Page> {
+    let found: Page | undefined
+    await until(`a window that says "${text}"`, async () => {
+      for (const page of this.pages) {
+        if (
+          await page
+            .getByText(text)
+            .first()
+            .isVisible()
+            .catch(() => false)
+        )
+          found = page
+      }
+      return found
+    })
+    return found!
+  }
+
+  /** Records what an output plays during the next seconds. */
+  heard(output: Output, seconds: number): Promise<Recording> {
+    if (!this.#sound) throw new Error('Open the player with { sound: true } to hear it')
+    return this.#sound.record(output, seconds)
+  }
+
+  /** Closes the window as the operator does, confirms, and waits until the program has ended. */
+  async quit(): Promise<void> {
+    await this.closeWindow()
+    const question = await this.window('确认退出')
+    await question.click('#confirm').catch(() => {})
+    await this.process.ended
+    await this.#disconnect()
+  }
+
+  /** Presses the window's own close control. */
+  async closeWindow(): Promise<void> {
+    await this.page.close({ runBeforeUnload: true })
+  }
+
+  /** Ends the program without any warning, as a power cut would. */
+  async kill(): Promise<void> {
+    await this.process.stop('SIGKILL')
+    await this.#disconnect()
+  }
+
+  /** Ends everything and removes its files. */
+  async end(): Promise<void> {
+    await this.#process?.stop('SIGKILL')
+    await this.#disconnect()
+    await Promise.all([this.#sound?.end(), this.#screen.end()])
+    await rm(this.#root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+  }
+
+  async #disconnect(): Promise<void> {
+    await this.#browser?.close().catch(() => {})
+    this.#browser = null
+    this.#page = null
+  }
+
+  #named(name: string): Locator {
+    const { page } = this
+    return page
+      .getByRole('button', { name, exact: true })
+      .or(page.getByText(name, { exact: true }))
+      .first()
+  }
+}

@@ -1,0 +1,100 @@
+import { execFile } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { start, untilFile } from './processes'
+
+const run = promisify(execFile)
+
+export type Output = 'main' | 'monitor'
+
+/** The two outputs that the browser sees, by the names shown to the operator. */
+export const OUTPUT_LABELS: Record<Output, string> = { main: 'Main hall', monitor: 'Side of stage' }
+
+const RATE = 48_000
+
+export interface SoundServer {
+  readonly environment: Record<string, string>
+  /** Records what an output plays from now on: both channels, as numbers from -1 to 1. */
+  record(output: Output, seconds: number): Promise<Recording>
+  end(): Promise<void>
+}
+
+/** A private sound server with two silent outputs whose sound can be recorded. */
+export async function openSoundServer(): Promise<SoundServer> {
+  const folder = await mkdtemp(join(tmpdir(), 'sound-'))
+  const socket = join(folder, 'native')
+  const environment = { PULSE_SERVER: `unix:${socket}`, XDG_RUNTIME_DIR: folder, HOME: folder }
+  const sinks = Object.entries(OUTPUT_LABELS).flatMap(([name, label]) => [
+    '-L',
+    `module-null-sink sink_name=${name} rate=${RATE} sink_properties='device.description="${label}"'`,
+  ])
+  const server = start(
+    'pulseaudio',
+    [
+      ...['-n', '--daemonize=no', '--exit-idle-time=-1', '--use-pid-file=no', '--disable-shm=yes'],
+      ...['-L', `module-native-protocol-unix socket=${socket} auth-anonymous=1`],
+      ...sinks,
+    ],
+    { env: { ...process.env, ...environment } },
+  )
+  await untilFile(socket)
+  return {
+    environment,
+    async record(output, seconds) {
+      const bytes = Math.round(seconds * RATE) * 4
+      const { stdout } = await run(
+        'sh',
+        [
+          '-c',
+          `parec --device=${output}.monitor --format=s16le --rate=${RATE} --channels=2 --latency-msec=20 | head -c ${bytes}`,
+        ],
+        { encoding: 'buffer', maxBuffer: bytes + 1, env: { ...process.env, ...environment } },
+      )
+      return new Recording(new Int16Array(stdout.buffer, stdout.byteOffset, stdout.length >> 1))
+    },
+    async end() {
+      await server.stop()
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}
+
+/** What an output has played. */
+export class Recording {
+  constructor(private readonly samples: Int16Array) {}
+
+  get seconds(): number {
+    return this.samples.length / 2 / RATE
+  }
+
+  /** Loudness of a stretch in dB, where 0 is full scale and silence is -Infinity. */
+  level(from = 0, to = this.seconds): number {
+    const part = this.#part(from, to)
+    const power = part.reduce((sum, value) => sum + (value / 32_768) ** 2, 0) / part.length
+    return 10 * Math.log10(power)
+  }
+
+  /** The pitch of a steady tone in Hz, out of its upward crossings of zero. */
+  pitch(from = 0, to = this.seconds): number {
+    const part = this.#part(from, to).filter((_, index) => index % 2 === 0)
+    const crossings = part.reduce<number[]>((found, value, index) => {
+      if (index > 0 && part[index - 1]! < 0 && value >= 0) found.push(index)
+      return found
+    }, [])
+    if (crossings.length < 2) return 0
+    return ((crossings.length - 1) * RATE) / (crossings.at(-1)! - crossings[0]!)
+  }
+
+  /** When the sound first rises above a level, in seconds; null when it never does. */
+  startsAt(aboveDb = -50): number | null {
+    const limit = 32_768 * 10 ** (aboveDb / 20)
+    const at = this.samples.findIndex((value) => Math.abs(value) > limit)
+    return at < 0 ? null : (at >> 1) / RATE
+  }
+
+  #part(from: number, to: number): Int16Array {
+    return this.samples.subarray(Math.round(from * RATE) * 2, Math.round(to * RATE) * 2)
+  }
+}

@@ -1,0 +1,31 @@
+import type { Page } from 'playwright-core'
+
+/** One picture of the program, taken in every theme and language. */
+export interface Scene {
+  name: string
+  /** The document; by default the main window's own. */
+  path?: string
+  width?: number
+  height?: number
+  /** The interface scale in percent. */
+  scale?: number
+  /** Brings the window into the state that is to be seen, and answers how to leave it again. */
+  arrange?: (page: Page) => Promise<(() => Promise<unknown>) | undefined>
+}
+
+const openFunctionMenu: Scene['arrange'] = async (page) => {
+  await page.click('.panel-foot .place')
+  return () => page.keyboard.press('Escape')
+}
+
+export const SCENES: readonly Scene[] = [
+  { name: 'main' },
+  { name: 'main-small', width: 1040, height: 700 },
+  { name: 'main-scale-80', scale: 80 },
+  { name: 'main-scale-150', scale: 150 },
+  { name: 'main-small-scale-200', width: 1040, height: 700, scale: 200 },
+  { name: 'function-menu', arrange: openFunctionMenu },
+  { name: 'sheet', path: '/sheet.html' },
+  { name: 'sheet-scale-80', path: '/sheet.html', scale: 80 },
+  { name: 'sheet-scale-200', path: '/sheet.html', scale: 200 },
+]

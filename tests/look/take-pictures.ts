@@ -1,0 +1,62 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { UI_THEMES } from '../../src/shared/preferences/ui-theme'
+import { PlayerApp } from '../harness/player-app'
+import { SCENES, type Scene } from './scenes'
+
+const LOCALES = ['zh', 'en'] as const
+
+/** Opens the real program and writes a picture of each scene in each theme and language. */
+export async function takePictures(folder: string, wanted: readonly string[]): Promise<number> {
+  const scenes = SCENES.filter(
+    ({ name }) => wanted.length === 0 || wanted.some((part) => name.includes(part)),
+  )
+  await mkdir(folder, { recursive: true })
+  const app = await PlayerApp.open()
+  let taken = 0
+  try {
+    const { page } = app
+    const origin = new URL(page.url()).origin
+    for (const path of new Set(scenes.map((scene) => scene.path ?? '/'))) {
+      if (new URL(page.url()).pathname !== path) await page.goto(origin + path)
+      await page.waitForSelector('[data-startup-splash]', { state: 'detached' })
+      for (const locale of LOCALES) {
+        for (const { id: theme } of UI_THEMES) {
+          await choose(page, { locale, theme })
+          for (const scene of scenes.filter((one) => (one.path ?? '/') === path)) {
+            await take(page, scene, join(folder, `${scene.name}-${theme}-${locale}.png`))
+            taken += 1
+          }
+        }
+      }
+    }
+    return taken
+  } finally {
+    await app.end()
+  }
+}
+
+/** As the operator does it: in the function menu, or on the sheet, where the two lists lie open. */
+async function choose(page: Page, { locale, theme }: { locale: string; theme: string }): Promise<void> {
+  const lists = page.locator('.ui-preferences select')
+  const hidden = (await lists.count()) === 0
+  if (hidden) await page.click('.panel-foot .place')
+  await lists.nth(0).selectOption(locale)
+  await lists.nth(1).selectOption(theme)
+  if (hidden) await page.keyboard.press('Escape')
+}
+
+async function take(page: Page, scene: Scene, path: string): Promise<void> {
+  const { width = 1440, height = 900, scale = 100, arrange } = scene
+  await page.setViewportSize({ width, height })
+  await page.evaluate(
+    (factor) => document.documentElement.style.setProperty('--scale', `${factor}`),
+    scale / 100,
+  )
+  const leave = await arrange?.(page)
+  await page.evaluate(() => document.fonts.ready)
+  await page.mouse.move(0, 0)
+  await page.screenshot({ path, fullPage: scene.path !== undefined, animations: 'disabled' })
+  await leave?.()
+}

@@ -1,0 +1,47 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { prepareShow } from './harness/library'
+import { PlayerApp } from './harness/player-app'
+
+let app: PlayerApp
+beforeAll(async () => {
+  app = await PlayerApp.prepare({ sound: true })
+  await prepareShow(app.folder, [
+    { name: 'opening', hertz: 300, seconds: 20, fadeIn: 1, fadeOut: 1 },
+    { name: 'speech', hertz: 500, seconds: 20, cueIn: 1, cueOut: 3, fadeOut: 0 },
+    { name: 'finale', hertz: 800, seconds: 20 },
+  ])
+  await app.open()
+  await app.sees('finale')
+})
+afterAll(() => app?.end())
+
+test('the hall hears a card with its fade, until another one takes over', async () => {
+  await app.page.getByText('opening').first().dblclick()
+  const opening = await app.heard('main', 1.5)
+  expect(opening.pitch(1.2)).toBeCloseTo(300, -1)
+  expect(opening.level(0, 0.2)).toBeLessThan(opening.level(1.2) - 3)
+
+  await app.page.getByText('finale').first().dblclick()
+  await sleep(1200)
+  expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
+})
+
+test('an out point is kept, and the end is silent', async () => {
+  await app.page.getByText('speech').first().dblclick()
+  const speech = await app.heard('main', 4)
+  expect(speech.pitch(1.2, 1.6)).toBeCloseTo(500, -1)
+  expect(speech.level(3.2)).toBeLessThan(-90)
+})
+
+test('everything is back after the process was killed a second after the last change', async () => {
+  await app.page.evaluate(() => document.querySelector<HTMLElement>('[data-track-id=finale]')!.click())
+  await app.page.getByText('speech').first().dblclick()
+  await sleep(1000)
+  await app.kill()
+  await app.open()
+  await app.sees('finale')
+  await app.page.getByText('finale').first().dblclick()
+  await sleep(500)
+  expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
+})
