@@ -1,5 +1,13 @@
+import { Scope } from '#shared/scope'
+import {
+  MarkerLinkGate,
+  type MarkerLinkResult,
+  type MarkerLinkSample,
+  type MarkerLinkTrigger,
+} from '#shared/show/marker-link-gate'
 import type { WaveformMarkerLink } from '#shared/show/records'
 import type { PageEnv } from '../env'
+import { MarkerTimer, SAME_POSITION } from './marker-timer'
 
 /** What the watcher reads and hears of a deck's media element. */
 export type MarkerMedia = Pick<
@@ -49,7 +57,7 @@ export interface MarkerLinkPlayback {
   /** Immediately before an explicit change of the position. */
   beforeSeek(): void
   /** At a loop boundary that the owner performs, before rewinding. */
-  loop(position: number): void
+  loop(): void
   /** At a natural end, before the play request is cleared. */
   finish(): void
   /** Before a pause or a fade to pause. */
@@ -61,7 +69,424 @@ export interface MarkerLinkPlayback {
   dispose(): void
 }
 
-export declare function attachMarkerLinkPlayback(
-  media: MarkerMedia,
-  options: MarkerLinkOptions,
-): MarkerLinkPlayback
+const HAVE_FUTURE_DATA = 3
+/** This close before the out point, the media counts as having reached it. */
+const END_TOLERANCE = 0.004
+const NO_LINKS: readonly WaveformMarkerLink[] = []
+
+/** What the owner or the element has begun to do with the position, until the next step has seen it. */
+type Intent = 'begin' | 'seek' | 'loop' | null
+
+/**
+ * Fires a deck's marker links when its sound passes them, also in a hidden window: it listens to the media
+ * element and keeps one timer, aimed at the next marker.
+ */
+export function attachMarkerLinkPlayback(media: MarkerMedia, options: MarkerLinkOptions): MarkerLinkPlayback {
+  return new MarkerWatcher(media, options)
+}
+
+class MarkerWatcher implements MarkerLinkPlayback {
+  readonly #media: MarkerMedia
+  readonly #options: MarkerLinkOptions
+  readonly #gate = new MarkerLinkGate()
+  readonly #timer: MarkerTimer
+  readonly #listeners = new Scope()
+
+  /** The pass ended naturally. */
+  #finished = false
+  /** The pass was stopped. */
+  #canceled = false
+  #buffering = false
+  #seeking = false
+
+  #session = 0
+  #seekEpoch = 0
+  #cycle = 0
+  /** Grows whenever triggers that were handed out must no longer start anything. */
+  #revision = 0
+
+  /** A fresh start, or a loop wrap, that the next step has to take into account. */
+  #pendingStart: number | null = null
+  #pendingLoop = false
+  /** The next step goes on from its position without firing what lies before it. */
+  #rebase = true
+  /** The same, within the running pass: what was passed while blocked stays silent. */
+  #quietResume = false
+  #lastPosition: number | null = null
+  #intent: Intent = null
+  /** The links and cue range that were looked at last, and whether there is a link within it. */
+  #seen: { links: unknown; cueIn: number; cueOut: number; any: boolean } | null = null
+
+  constructor(media: MarkerMedia, options: MarkerLinkOptions) {
+    this.#media = media
+    this.#options = options
+    this.#timer = new MarkerTimer(options.timer, () => media.currentTime)
+    const handlers = {
+      playing: () => this.#onPlaying(),
+      pause: () => this.#onPause(),
+      seeking: () => this.#onSeeking(),
+      seeked: () => this.#onSeeked(),
+      waiting: () => this.#onWaiting(),
+      ratechange: () => {
+        this.#timer.clear()
+        this.#step()
+      },
+      timeupdate: () => this.#step(),
+      ended: () => this.#onEnded(),
+    }
+    for (const [event, handler] of Object.entries(handlers)) {
+      media.addEventListener(event, handler)
+      this.#listeners.add(() => media.removeEventListener(event, handler))
+    }
+  }
+
+  needsBegin(): boolean {
+    return this.#canceled || this.#finished
+  }
+
+  begin(position: number): void {
+    if (this.#disposed) return
+    this.#gate.reset()
+    this.#session += 1
+    this.#seekEpoch = 0
+    this.#cycle = 0
+    this.#revision += 1
+    this.#canceled = false
+    this.#finished = false
+    this.#buffering = false
+    this.#seeking = this.#media.seeking
+    this.#rebase = false
+    this.#quietResume = false
+    this.#lastPosition = null
+    // A cue range that was changed before this pass is no seek within it.
+    this.#seen = null
+    this.#plan('begin')
+    this.#pendingStart = Number.isFinite(position) ? position : this.#media.currentTime
+    this.#wakeSoon()
+  }
+
+  beforeSeek(): void {
+    if (this.#disposed) return
+    this.#jump()
+    this.#intent = 'seek'
+    this.#seeking = true
+    this.#wakeSoon()
+  }
+
+  loop(): void {
+    if (this.#isOver) return
+    this.#timer.clear()
+    const state = this.#read()
+    if (!state || state.blocked || !this.#hasLinks(state)) return
+    if (state.enabled) this.#reachOutPoint(state)
+    this.#wrap()
+    this.#seeking = true
+    this.#wakeSoon()
+  }
+
+  finish(): void {
+    if (this.#isOver) return
+    this.#timer.clear()
+    const state = this.#read()
+    if (state?.enabled && !state.blocked && this.#hasLinks(state)) this.#reachOutPoint(state)
+    this.#finished = true
+    this.#plan(null)
+  }
+
+  pause(): void {
+    if (this.#disposed) return
+    this.#timer.clear()
+    this.#revision += 1
+  }
+
+  cancel(): void {
+    if (this.#disposed) return
+    this.#block()
+    this.#canceled = true
+    this.#gate.reset()
+  }
+
+  refresh(): void {
+    this.#step()
+  }
+
+  dispose(): void {
+    this.#revision += 1
+    this.#timer.clear()
+    this.#gate.reset()
+    this.#listeners.dispose()
+  }
+
+  get #disposed(): boolean {
+    return this.#listeners.ended
+  }
+
+  get #isOver(): boolean {
+    return this.#disposed || this.#canceled || this.#finished
+  }
+
+  #onPlaying(): void {
+    this.#buffering = false
+    this.#seeking = this.#media.seeking
+    this.#step()
+  }
+
+  #onPause(): void {
+    if (!this.#media.paused) return
+    this.#timer.clear()
+    if (!this.#finished && !this.#media.ended) this.#revision += 1
+  }
+
+  #onSeeking(): void {
+    if (this.#isOver) return
+    this.#timer.clear()
+    this.#seeking = true
+    if (this.#intent !== null || this.#pendingStart !== null || this.#pendingLoop) return
+    if (this.#media.loop && this.#wentBack(this.#media.currentTime)) {
+      this.#wrap()
+    } else {
+      this.#jump()
+      this.#intent = 'seek'
+    }
+  }
+
+  #onSeeked(): void {
+    this.#seeking = false
+    if (this.#intent === 'seek') {
+      this.#rebase = true
+      this.#intent = null
+    }
+    this.#step()
+  }
+
+  #onWaiting(): void {
+    const { paused, ended, readyState } = this.#media
+    if (paused || ended || readyState >= HAVE_FUTURE_DATA) return
+    this.#buffering = true
+    this.#timer.clear()
+  }
+
+  #onEnded(): void {
+    if (!this.#media.ended || this.#pendingLoop || this.#intent === 'loop' || this.#isOver) return
+    const state = this.#read()
+    if (!state || state.blocked || !this.#hasLinks(state)) return
+    if (state.enabled) this.#reachOutPoint(state)
+    this.#finished = true
+    this.#timer.clear()
+  }
+
+  /** What the next step has to do first; drops what was planned before. */
+  #plan(intent: Intent): void {
+    this.#intent = intent
+    this.#pendingStart = null
+    this.#pendingLoop = false
+  }
+
+  /** The position changes by more than playing on: nothing in between may fire. */
+  #jump(): void {
+    this.#timer.clear()
+    this.#seekEpoch += 1
+    this.#revision += 1
+    this.#rebase = true
+    this.#quietResume = false
+    this.#plan(null)
+  }
+
+  #wrap(): void {
+    this.#cycle += 1
+    this.#plan('loop')
+    this.#pendingLoop = true
+  }
+
+  /** Withdraws what was handed out; markers passed until the block ends stay silent. */
+  #block(): void {
+    this.#timer.clear()
+    this.#revision += 1
+    this.#quietResume = true
+    this.#plan(null)
+    this.#lastPosition = null
+  }
+
+  #wentBack(position: number): boolean {
+    return this.#lastPosition !== null && position < this.#lastPosition - SAME_POSITION
+  }
+
+  #read(): MarkerLinkState | null {
+    try {
+      const state = this.#options.getState()
+      if (!state) return null
+      const { cueIn, cueOut } = state
+      return Number.isFinite(cueIn) && cueIn >= 0 && Number.isFinite(cueOut) && cueOut > cueIn ? state : null
+    } catch (error) {
+      this.#report(error)
+      return null
+    }
+  }
+
+  /** Whether a link lies within the cue range. A range that changed during the pass counts as a seek. */
+  #hasLinks({ links, cueIn, cueOut }: MarkerLinkState): boolean {
+    const seen = this.#seen
+    const sameRange = seen?.cueIn === cueIn && seen.cueOut === cueOut
+    if (seen && sameRange && seen.links === links) return seen.any
+    const isWithin = ({ time, targetId }: WaveformMarkerLink) =>
+      time >= cueIn && time <= cueOut && typeof targetId === 'string' && targetId !== ''
+    const any = links?.some(isWithin) ?? false
+    this.#seen = { links, cueIn, cueOut, any }
+    this.#timer.clear()
+    if (seen && !sameRange) this.#jump()
+    return any
+  }
+
+  #sample({ cueIn, cueOut }: MarkerLinkState, position: number, playing = true): MarkerLinkSample {
+    return {
+      playSession: this.#session,
+      seekEpoch: this.#seekEpoch,
+      cycle: this.#cycle,
+      position,
+      playing,
+      cueIn,
+      cueOut,
+    }
+  }
+
+  /** Steps once the owner has finished what it is doing with the element. */
+  #wakeSoon(): void {
+    this.#timer.clear()
+    const state = this.#read()
+    if (!state || !this.#hasLinks(state) || !this.#mayRun(state)) return
+    this.#timer.soon(() => {
+      this.#seeking = this.#media.seeking
+      if (!this.#seeking) this.#step()
+    })
+  }
+
+  #mayRun(state: MarkerLinkState): boolean {
+    return state.enabled && !state.blocked && !this.#media.paused && !this.#media.seeking
+  }
+
+  #step(): void {
+    if (this.#isOver) {
+      this.#timer.clear()
+      return
+    }
+    const state = this.#read()
+    if (!state || state.blocked) {
+      this.#block()
+      return
+    }
+    const position = this.#media.currentTime
+    if (!this.#hasLinks(state)) {
+      this.#timer.clear()
+      this.#lastPosition = position
+      this.#rebase = true
+      this.#quietResume = false
+      this.#plan(null)
+      return
+    }
+    if (this.#media.readyState >= HAVE_FUTURE_DATA) this.#buffering = false
+    if (!this.#mayRun(state) || this.#media.ended || this.#seeking || this.#buffering) {
+      this.#timer.clear()
+      return
+    }
+    if (!Number.isFinite(position)) {
+      this.#timer.clear()
+      this.#rebase = true
+      return
+    }
+    const revision = this.#revision
+    const result = this.#advance(state, position)
+    if (result) {
+      this.#lastPosition = position
+      this.#dispatch(result.triggers)
+    }
+    // What was started may have stopped or moved this very deck.
+    const after = this.#read()
+    if (!result || this.#isOver || revision !== this.#revision || !after || !this.#mayRun(after)) {
+      this.#timer.clear()
+      return
+    }
+    this.#schedule(result.nextTime, position, after)
+  }
+
+  /** Leads the gate to the position; nothing when the start itself was withdrawn by what it fired. */
+  #advance(state: MarkerLinkState, position: number): MarkerLinkResult | null {
+    const links = state.links ?? NO_LINKS
+    const start = this.#pendingStart
+    if (start !== null) {
+      this.#rebase = false
+      this.#plan(null)
+      const revision = this.#revision
+      this.#dispatch(this.#gate.begin(this.#sample(state, start), links, 'start').triggers)
+      const now = this.#read()
+      if (this.#isOver || revision !== this.#revision || !now || now.blocked) return null
+      if (this.#media.paused || this.#media.seeking) return null
+    } else if (this.#pendingLoop) {
+      this.#rebase = false
+      this.#plan(null)
+    } else if (this.#quietResume) {
+      this.#quietResume = false
+      this.#rebase = false
+      this.#intent = null
+      this.#gate.advance(this.#sample(state, position, false), links)
+    } else if (this.#rebase) {
+      this.#rebase = false
+      this.#intent = null
+      return this.#gate.begin(this.#sample(state, position), links, 'resume')
+    } else if (this.#wentBack(position)) {
+      if (this.#media.loop) this.#cycle += 1
+      else this.#seekEpoch += 1
+      this.#timer.clear()
+    }
+    return this.#gate.advance(this.#sample(state, position), links)
+  }
+
+  #schedule(nextTime: number | null, position: number, state: MarkerLinkState): void {
+    const { loop, playbackRate } = this.#media
+    // Without a marker ahead, a looping element is still watched for its wrap.
+    const target = nextTime ?? (loop ? state.cueOut : null)
+    if (target === null) {
+      this.#timer.clear()
+      return
+    }
+    const rate = Number.isFinite(playbackRate) && playbackRate > 0 ? playbackRate : 1
+    this.#timer.aimAt(target, position, rate, () => this.#step())
+  }
+
+  /** At the end of a cycle: fires what lies between the last step and the out point. */
+  #reachOutPoint(state: MarkerLinkState): void {
+    if (this.#pendingStart !== null || this.#rebase || this.#intent === 'seek') return
+    if (this.#lastPosition === null || !(this.#media.currentTime >= state.cueOut - END_TOLERANCE)) return
+    this.#lastPosition = state.cueOut
+    this.#dispatch(this.#gate.advance(this.#sample(state, state.cueOut), state.links ?? NO_LINKS).triggers)
+  }
+
+  #dispatch(triggers: readonly MarkerLinkTrigger[]): void {
+    const revision = this.#revision
+    const isWanted = () => !this.#disposed && !this.#canceled && revision === this.#revision
+    for (const { time, targetId, cycle } of triggers) {
+      const isLinked = () => {
+        const state = this.#read()
+        if (!state || state.blocked) return false
+        return state.links?.some((link) => link.time === time && link.targetId === targetId) ?? false
+      }
+      const isCurrent = () => isWanted() && isLinked()
+      if (isCurrent()) void this.#trigger({ time, targetId }, { cycle, isCurrent })
+    }
+  }
+
+  async #trigger(link: WaveformMarkerLink, context: MarkerTriggerContext): Promise<void> {
+    try {
+      await this.#options.onTrigger(link, context)
+    } catch (error) {
+      this.#report(error)
+    }
+  }
+
+  #report(error: unknown): void {
+    try {
+      this.#options.onError?.(error)
+    } catch {
+      // A reporter that fails must not stop the markers.
+    }
+  }
+}

@@ -32,7 +32,7 @@ it('takes the fields of music off a text card and keeps its own', () => {
     solo: true,
     cardColor: 'red',
   }
-  const card = normalizeNoteTrack(frozen({ ...note('n', { noteText: 'Hi' }), ...music } as Track))
+  const card = normalizeNoteTrack(frozen({ ...note('n', { noteText: 'Hi' }), ...music } as unknown as Track))
   expect(card).toMatchObject({ duration: 0, solo: false, status: 'ready', title: 'Hi', noteText: 'Hi' })
   for (const field of ['mediaId', 'quickPlayKey', 'volumeRatio', 'cardColor'])
     expect(card).not.toHaveProperty(field)
