@@ -2,6 +2,7 @@ import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
 import { cutText } from '#shared/text/cut'
 import { PLAYBACK_LIMIT, PLAYBACK_LIMIT_MESSAGE, type PlaybackLease } from '../audio/capacity'
 import type { Deck, OutputBus } from '../audio/decks/deck'
+import { openEnvelope } from '../audio/decks/gain'
 import { recordPlaybackDiagnostic } from '../shell/diagnostics'
 import { BUSES, type PlayerCore } from './core'
 import { abandonDeck, beginDeck, confirmDeck } from './deck-start'
@@ -232,6 +233,7 @@ async function startTogether(
         stopTimer = env.timer(START_LIMIT_MS, () => reject(timeout))
       })
       try {
+        openEnvelope(deck, ops.scheduledTrack(track))
         await Promise.race([deck.audio.play(), tooLong])
         if (!isCurrent(member, 'sounding')) return
         confirmDeck(core, deck, track)

@@ -17,6 +17,7 @@ import { createMoving, followDataMove } from './data-move'
 import { createDecks } from './decks'
 import { createDerived, type PlayerDerived } from './derived'
 import { recoverDetails } from './detail-recovery'
+import { createDisplay, type PlayerDisplay } from './display'
 import { createGroup } from './group'
 import { Guards } from './guards'
 import { createImportHost } from './import-host'
@@ -57,7 +58,8 @@ export interface PlayerHost {
 /** The window's one controller. Views draw its store and call its operations. */
 export interface Player {
   readonly store: Store<PlayerState>
-  readonly derived: PlayerDerived
+  /** What views read out of the state. */
+  readonly derived: PlayerDerived & PlayerDisplay
   readonly ops: PlayerOps
   readonly commands: KeyboardCommands
   readonly engine: AudioEngine
@@ -146,7 +148,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
 
   return {
     store,
-    derived: core.derived,
+    derived: { ...core.derived, ...createDisplay(core) },
     ops,
     commands: createKeyboardCommands(core),
     engine,

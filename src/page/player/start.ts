@@ -1,6 +1,6 @@
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
 import type { Deck } from '../audio/decks/deck'
-import { silenceDeck } from '../audio/decks/gain'
+import { openEnvelope, silenceDeck } from '../audio/decks/gain'
 import { recordPlaybackDiagnostic } from '../shell/diagnostics'
 import { isBusyDeck, type PlayerCore } from './core'
 import { abandonDeck, beginDeck, confirmDeck } from './deck-start'
@@ -78,6 +78,7 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
     const wanted = stillWanted(core, start, deck, generation)
     await start.route.connect(() => wanted('waiting'))
     if (!wanted('waiting')) return
+    openEnvelope(deck, ops.scheduledTrack(track))
     await deck.audio.play()
     if (!wanted('sounding')) return
   } catch (error) {

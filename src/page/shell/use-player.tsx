@@ -1,5 +1,4 @@
 import { createContext, type ReactNode, useContext, useSyncExternalStore } from 'react'
-import type { PlayerDerived } from '../player/derived'
 import type { Player } from '../player/player'
 import type { PlayerState } from '../player/state'
 
@@ -24,7 +23,7 @@ export function usePlayerState<Value>(select: (state: PlayerState) => Value): Va
 }
 
 /** As above, of what is worked out from the state; `read` must answer the same object while nothing changed. */
-export function useDerived<Value>(read: (derived: PlayerDerived) => Value): Value {
+export function useDerived<Value>(read: (derived: Player['derived']) => Value): Value {
   const { store, derived } = usePlayer()
   return useSyncExternalStore(store.subscribe, () => read(derived))
 }
