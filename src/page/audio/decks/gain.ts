@@ -220,6 +220,16 @@ function cueLeft(deck: Deck, track: Track) {
   return { rate, position, remaining, fadeOut, gain: trackGain(track, deck.loudnessEnabled) }
 }
 
+/**
+ * Opens the envelope just before the decoder starts: an element may report its start after its first
+ * samples, and the attack of a card without a fade-in would be cut off. With one, it begins in silence.
+ */
+export function openEnvelope(deck: Deck, track: Track): void {
+  cancelRamp(deck)
+  const { gain, context } = deck.envelope
+  setParam(gain, track.fadeIn > 0 ? 0 : trackGain(track, deck.loudnessEnabled), context.currentTime)
+}
+
 /** Plans the whole envelope from the current position to the out point. */
 export function scheduleCueEnvelope(deck: Deck, track: Track, includeFadeIn: boolean): void {
   cancelRamp(deck)
