@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
@@ -169,6 +169,13 @@ export class PlayerApp {
   /** Presses the window's own close control. */
   async closeWindow(): Promise<void> {
     await this.page.close({ runBeforeUnload: true })
+  }
+
+  /** What still runs of this player, browser and tools included, as command lines. */
+  async leftProcesses(): Promise<string[]> {
+    const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
+    const lines = await Promise.all(ids.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')))
+    return lines.filter((line) => line.includes(this.#root)).map((line) => line.replaceAll('\0', ' '))
   }
 
   /** Ends the program without any warning, as a power cut would. */

@@ -17,6 +17,8 @@ export async function openScreen(): Promise<Screen> {
     '-nolisten',
     'tcp',
   ])
-  await until('a screen', () => /^\d+\n/.test(server.output()))
-  return { display: `:${Number.parseInt(server.output(), 10)}`, end: () => server.stop() }
+  // Among complaints about numbers that are taken.
+  const number = () => /^\d+$/m.exec(server.output())?.[0]
+  await until('a screen', number)
+  return { display: `:${number()}`, end: () => server.stop() }
 }
