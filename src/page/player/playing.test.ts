@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
-import { expect, it } from 'vitest'
-import { go } from '../testing/player'
+import { expect, it, vi } from 'vitest'
+import { playbackClock } from '../audio/clock'
+import { createTestDesktop } from '../testing/desktop'
+import { go, testLibrary, testShow } from '../testing/player'
 
 it('plays a card from its in point to its out point, with its fades', async () => {
   const song = { name: 'song', duration: 60, fadeIn: 2, fadeOut: 4, cueIn: 10, cueOut: 30 }
@@ -135,10 +137,24 @@ it('a pause that nobody asked for keeps the place', async () => {
 })
 
 it('needs neither a frame nor an answer of the desktop side to sound', async () => {
-  const player = await go({ cards: [{ name: 'song' }] })
-  player.env.show(false)
+  const show = testShow([{ name: 'song', mediaId: 'a'.repeat(64) }])
+  const desktop = createTestDesktop(testLibrary([show]))
+  const player = await go({ desktop: desktop.bridge })
+  desktop.fallSilent()
+  player.env.frame = () => () => {}
   player.select('song')
   await player.press('Enter')
   await player.advance(0.1)
-  expect(player.heard()).toEqual({ song: 1 })
+  expect(Object.values(player.audio.heard())).toEqual([1])
+})
+
+it('changes nothing in the window while it plays on', async () => {
+  const player = await go({ cards: [{ name: 'song', fadeIn: 1 }] })
+  await player.open('song')
+  await player.advance(0.5)
+  const redrawn = vi.fn()
+  player.store.subscribe(redrawn)
+  await player.advance(10)
+  expect(redrawn).not.toHaveBeenCalled()
+  expect(playbackClock.getPrimary()).toBeCloseTo(10.5, 0)
 })
