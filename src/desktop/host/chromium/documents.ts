@@ -7,7 +7,12 @@ export interface LoadFailure {
   topFrame: boolean
 }
 
+/** Why the browser asks before the present document goes, and so what it should hear. */
+export type Departure = 'to another document' | 'to a refused address' | 'window closes'
+
 export interface DocumentEvents {
+  /** False keeps the top frame where it is. */
+  mayLeave(address: string): boolean
   started(): void
   loaded(): void
   painted(): void
@@ -42,7 +47,9 @@ export class Documents {
   #begun = false
   address = 'about:blank'
   /** The top frame is on its way to another document, or to the same one again. */
-  leaving = false
+  #leaving = false
+  /** The page has just asked for an address that it may not go to. */
+  #refused = false
   /** The address that `load` is fetching. */
   expected: string | null = null
 
@@ -50,11 +57,17 @@ export class Documents {
     this.#session = session
     this.#events = events
 
-    session.on('Page.frameRequestedNavigation', ({ frameId }) => this.#leave(frameId))
+    session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+      if (!this.isTop(frameId) || disposition !== 'currentTab') return
+      this.#leaving = events.mayLeave(url)
+      this.#refused = !this.#leaving
+    })
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (navigationType === 'sameDocument' || navigationType === 'historySameDocument') return
-      this.#leave(frameId)
-      if (this.#begun && this.isTop(frameId)) events.started()
+      if (!this.isTop(frameId)) return
+      this.#leaving = true
+      this.#refused = false
+      if (this.#begun) events.started()
     })
     session.on('Page.frameNavigated', ({ frame }) => {
       const top = frame.parentId === undefined
@@ -97,7 +110,7 @@ export class Documents {
   async load(address: string): Promise<void> {
     this.#begun = true
     this.expected = new URL(address).href
-    this.leaving = true
+    this.#leaving = true
     const { loaderId = '', errorText } = await this.#session
       .call('Page.navigate', { url: address })
       .finally(() => {
@@ -120,12 +133,21 @@ export class Documents {
     this.#own.clear()
   }
 
-  #leave(frameId: string): void {
-    if (this.isTop(frameId)) this.leaving = true
+  /** The top frame was kept from leaving; the next question before it goes is about closing again. */
+  stay(): void {
+    this.#leaving = false
+  }
+
+  /** Asked once for each question of the browser. */
+  departure(): Departure {
+    const refused = this.#refused
+    this.#refused = false
+    if (refused) return 'to a refused address'
+    return this.#leaving ? 'to another document' : 'window closes'
   }
 
   #arrive(loaderId: string, address: string): void {
-    this.leaving = false
+    this.#leaving = false
     this.address = address
     this.#last = { id: loaderId, loaded: false }
     for (const [id, own] of [...this.#own]) {

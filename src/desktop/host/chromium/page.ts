@@ -75,8 +75,12 @@ export async function preparePage(target: PageTarget, parts: PageParts): Promise
       page,
       {
         headers: parts.headers,
-        mayNavigate: (address, frameId) =>
-          documents.expected === address || parts.mayNavigate(address, documents.isTop(frameId)),
+        mayNavigate: (address, frameId) => {
+          const top = documents.isTop(frameId)
+          if (documents.expected === address || parts.mayNavigate(address, top)) return true
+          if (top) documents.stay()
+          return false
+        },
         script: (address) => (address.endsWith(scripts.carrierPath) ? scripts.carrier() : null),
       },
       report,

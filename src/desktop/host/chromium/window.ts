@@ -226,6 +226,11 @@ export class ChromiumWindow implements HostWindow {
 
   #prepare(opening: Promise<PageTarget>): Promise<LivePage> {
     const { scripts, channels, rules, report } = this.#platform
+    const mayNavigate = (address: string, topFrame: boolean) => {
+      const event = preventable({ address, topFrame })
+      this.#events.emit('navigate', event)
+      return !event.prevented
+    }
     const opened = opening.then(async (target) => {
       const { session } = target
       this.#listen(session)
@@ -236,13 +241,10 @@ export class ChromiumWindow implements HostWindow {
         channels,
         report,
         headers: (request) => rules.headers(request),
-        mayNavigate: (address, topFrame) => {
-          const event = preventable({ address, topFrame })
-          this.#events.emit('navigate', event)
-          return !event.prevented
-        },
+        mayNavigate,
         watched: (text) => this.#watched(text),
         documents: {
+          mayLeave: (address) => mayNavigate(address, true),
           started: () => this.#events.emit('documentStart'),
           loaded: () => this.#loaded(session),
           painted: () => this.#readyToShow(),
@@ -264,10 +266,12 @@ export class ChromiumWindow implements HostWindow {
       if (look) this.#allowed.push({ look, frameName: windowName })
     })
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      const leaving = type === 'beforeunload' && this.#live?.documents.leaving === true
+      const departure =
+        type === 'beforeunload' ? (this.#live?.documents.departure() ?? 'window closes') : null
       // Until the question is answered the page stands still, so it stays first and is closed afterwards.
-      session.call('Page.handleJavaScriptDialog', { accept: leaving }).catch(() => {})
-      if (type === 'beforeunload' && !leaving) this.close()
+      const accept = departure === 'to another document'
+      session.call('Page.handleJavaScriptDialog', { accept }).catch(() => {})
+      if (departure === 'window closes') this.close()
     })
   }
 
