@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import { PlayerApp } from './harness/player-app'
 import { until } from './harness/processes'
 
-let app: PlayerApp | undefined
+let app: PlayerApp
 afterEach(() => app?.end())
 
 test('a second start shows the running player and ends, and closing the window ends every process', async () => {
@@ -24,4 +24,44 @@ test('a second start shows the running player and ends, and closing the window e
   expect(app.process.child.exitCode).toBe(0)
   expect(await app.leftProcesses()).toEqual([])
   expect(await readdir(app.folder)).not.toContain('instance.sock')
+})
+
+test('the page draws into a further window, and only its own windows reach the local server', async () => {
+  app = await PlayerApp.open()
+  const { page } = app
+  const frameName = 'ombrix-pro-monitor-0123abcd-0123-4567-89ab-0123456789ab'
+  await page.evaluate((name) => {
+    const opened = window.open('about:blank', name, 'width=800,height=600')!
+    opened.document.body.innerHTML = '<h1>上场提示</h1>'
+    // Neither another kind of window nor another address.
+    window.open(
+      'about:blank',
+      'ombrix-pro-other-0123abcd-0123-4567-89ab-0123456789ab',
+      'width=300,height=300',
+    )
+    window.open('http://127.0.0.1:9/', '_blank')
+  }, frameName)
+  const monitor = await app.window('上场提示')
+  await until('the refused windows to go', () => app.pages.length === 2)
+
+  const state = () => page.evaluate((name) => window.ombrixProWindows!.getState(name), frameName)
+  await page.evaluate((name) => window.ombrixProWindows!.command(name, 'fullscreen'), frameName)
+  await until('full screen', async () => (await state())?.fullscreen)
+  await monitor.keyboard.press('Escape')
+  await until('the end of full screen', async () => (await state())?.fullscreen === false)
+
+  const origin = new URL(page.url()).origin
+  expect((await fetch(origin)).status).toBe(403)
+  expect(await page.evaluate(async () => (await fetch('/fonts/fonts.css')).status)).toBe(200)
+
+  await app.quit()
+  expect(await app.leftProcesses()).toEqual([])
+})
+
+test('when the browser dies, a new window says so and the program can still be left', async () => {
+  app = await PlayerApp.open()
+  await app.killBrowser()
+  await app.sees('播放器界面异常退出')
+  await app.quit()
+  expect(app.process.child.exitCode).toBe(0)
 })

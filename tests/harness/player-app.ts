@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
 import { buildFolder } from '../../tools/places.mjs'
-import { type Running, start, until, untilFile } from './processes'
+import { type Running, start, until } from './processes'
 import { openScreen, type Screen } from './screen'
 import { type Output, openSoundServer, type Recording, type SoundServer } from './sound'
 
@@ -58,18 +58,27 @@ export class PlayerApp {
 
   /** Starts the player and waits for its page; also after `quit` or `kill`, in the same data folder. */
   async open(): Promise<void> {
-    const portFile = join(this.folder, 'browser', 'DevToolsActivePort')
-    await rm(portFile, { force: true })
-    const player = this.launch()
-    this.#process = player
+    await rm(this.#portFile, { force: true })
+    this.#process = this.launch()
+    await this.connect()
+    await this.page.waitForSelector('#root > *')
+  }
+
+  get #portFile(): string {
+    return join(this.folder, 'browser', 'DevToolsActivePort')
+  }
+
+  /** Takes hold of the player's windows, also of those that it opens after its browser has died. */
+  async connect(): Promise<void> {
+    // The browser creates the file before it has written the port.
+    const port = async () => Number.parseInt(await readFile(this.#portFile, 'utf8').catch(() => ''), 10)
     await Promise.race([
-      untilFile(portFile),
-      player.ended.then(() => {
-        throw new Error(`The player ended at once.\n${player.output()}`)
+      until('the browser', port),
+      this.process.ended.then(() => {
+        throw new Error(`The player ended at once.\n${this.process.output()}`)
       }),
     ])
-    const port = Number.parseInt(await readFile(portFile, 'utf8'), 10)
-    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${await port()}`)
     const context = this.#browser.contexts()[0]!
     // Left alone, the question before a window closes stays with the player, which answers it.
     const leaveQuestions = (page: Page) => page.on('dialog', () => {})
@@ -79,7 +88,16 @@ export class PlayerApp {
       this.#page = context.pages().find((page) => page.url().startsWith('http://127.0.0.1:')) ?? null
       return this.#page
     })
-    await this.page.waitForSelector('#root > *')
+  }
+
+  /** Kills the browser under the running player, and takes hold of the window that follows. */
+  async killBrowser(): Promise<void> {
+    const profile = `--user-data-dir=${join(this.folder, 'browser')}`
+    const id = (await processes()).find(({ line }) => line.includes(profile) && !line.includes('--type='))?.id
+    await rm(this.#portFile, { force: true })
+    process.kill(id!, 'SIGKILL')
+    await this.#disconnect()
+    await this.connect()
   }
 
   /** Starts the program once more beside a running one, or where it can't open a window. */
@@ -173,9 +191,7 @@ export class PlayerApp {
 
   /** What still runs of this player, browser and tools included, as command lines. */
   async leftProcesses(): Promise<string[]> {
-    const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
-    const lines = await Promise.all(ids.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')))
-    return lines.filter((line) => line.includes(this.#root)).map((line) => line.replaceAll('\0', ' '))
+    return (await processes()).map(({ line }) => line).filter((line) => line.includes(this.#root))
   }
 
   /** Ends the program without any warning, as a power cut would. */
@@ -205,4 +221,14 @@ export class PlayerApp {
       .or(page.getByText(name, { exact: true }))
       .first()
   }
+}
+
+async function processes(): Promise<{ id: number; line: string }[]> {
+  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
+  return Promise.all(
+    ids.map(async (id) => {
+      const line = await readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')
+      return { id: Number(id), line: line.replaceAll('\0', ' ') }
+    }),
+  )
 }
