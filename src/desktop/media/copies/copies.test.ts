@@ -1,0 +1,117 @@
+import { access, readFile, rm, truncate, utimes, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { PersistedState, Track } from '#shared/show/records'
+import { openLibrary } from '../testing/library'
+import { fakeTool, ffmpegPath, makeTone, temporaryFolder } from '../testing/tones'
+import { correctFlacForPlayback } from './producers'
+
+test('a copy is found again until its source is touched, and made again when it is damaged', async () => {
+  const { library, folder, bringIn } = await openLibrary()
+  const { id } = await bringIn(await makeTone(join(await temporaryFolder(), '歌.aiff')))
+  const [copy, shared] = await Promise.all([library.copies.prepare(id), library.copies.prepare(id)])
+  expect(copy).toMatchObject({ fileName: '歌.wav', extension: '.wav' })
+  expect(shared).toBe(copy)
+
+  const next = await openLibrary({ project: folder, ffmpeg: await fakeTool('exit 9') })
+  expect(await next.library.copies.prepare(id)).toEqual(copy)
+
+  const { path } = library.resolve(copy.id) as { path: string }
+  const whole = await readFile(path)
+  await truncate(path, 1000)
+  expect(await library.copies.prepare(id)).toMatchObject({ id: copy.id })
+  expect(await readFile(path)).toEqual(whole)
+
+  await utimes(library.resolve(id)?.path as string, 1, 1)
+  await rm(path)
+  expect((await library.copies.prepare(id)).id).toBe(copy.id)
+}, 20_000)
+
+test('an MP3 whose frames find no container is decoded instead', async () => {
+  const tool = await fakeTool(`case "$*" in *faststart*) exit 1;; esac; exec ${ffmpegPath} "$@"`)
+  const { library, bringIn } = await openLibrary({ ffmpeg: tool })
+  const { id } = await bringIn(await makeTone(join(await temporaryFolder(), 'a.mp3')))
+  const copy = await library.copies.prepare(id)
+  expect(copy.extension).toBe('.wav')
+  expect(library.store.entry(id)?.playbackFingerprint).toMatch(/:seekable$/)
+  expect(await library.copies.prepare(id)).toMatchObject({ id: copy.id })
+}, 20_000)
+
+test('closing stops a long conversion at once, and a close that came to nothing leaves no trace', async () => {
+  const tool = await fakeTool(
+    `case "$*" in *pcm_f32le*) [ -e "$0.go" ] || { touch "$0.runs"; exec sleep 30; };; esac; exec ${ffmpegPath} "$@"`,
+  )
+  const { library, bringIn } = await openLibrary({ ffmpeg: tool })
+  const { id } = await bringIn(await makeTone(join(await temporaryFolder(), 'a.aiff')))
+  const preparing = library.copies.prepare(id)
+  const refused = expect(preparing).rejects.toMatchObject({ code: 'preparation_deferred' })
+  await vi.waitFor(() => access(`${tool}.runs`), 10_000)
+  await library.endForClose()
+  await refused
+  expect(library.store.queue.idle).toBe(true)
+  await writeFile(`${tool}.go`, '')
+  expect(await library.copies.prepare(id)).toMatchObject({ extension: '.wav' })
+}, 20_000)
+
+test('a corrected FLAC differs in its number of samples alone', async () => {
+  const folder = await temporaryFolder()
+  const source = await makeTone(join(folder, 'a.flac'))
+  const bytes = await readFile(source)
+  const declare = (frames: number) => {
+    const copy = Buffer.from(bytes)
+    copy.writeUInt8((copy.readUInt8(21) & 0xf0) | Math.floor(frames / 2 ** 32), 21)
+    copy.writeUInt32BE(frames % 2 ** 32, 22)
+    return copy
+  }
+  const declaredFrames = 2 ** 32 + 5
+  await writeFile(source, declare(declaredFrames))
+  const correct = (actualFrames: number, declared = declaredFrames) =>
+    correctFlacForPlayback(source, {
+      tempRoot: folder,
+      correction: { actualFrames, declaredFrames: declared },
+    })
+  const { path } = await correct(2 ** 32 - 1)
+  expect(await readFile(path)).toEqual(declare(2 ** 32 - 1))
+  await expect(correct(5, 6)).rejects.toMatchObject({ code: 'source_changed' })
+  await expect(correct(6, 6)).rejects.toMatchObject({ code: 'invalid_audio' })
+})
+
+test('a card on a copy finds its own file again, but only along links that can be proven', async () => {
+  const { library, bringIn } = await openLibrary()
+  const { id } = await bringIn(await makeTone(join(await temporaryFolder(), 'a.mp3')))
+  const copy = await library.copies.prepare(id)
+  const card = { id: '1', mediaId: copy.id } as Track
+  const others = [
+    { ...card, kind: 'note' },
+    { ...card, pitchSemitones: 3 },
+    { ...card, originalMediaId: 'x' },
+    { ...card, mediaId: id },
+  ] as Track[]
+  const saved = { projects: [{ tracks: [card, ...others] }, { tracks: others }] } as unknown as PersistedState
+  const repaired = await library.recoverOrigins(saved)
+  const [first, second] = repaired.projects
+  expect(first?.tracks).toEqual([{ ...card, originalMediaId: id, originalSrc: `/media/${id}` }, ...others])
+  expect(second).toBe(saved.projects[1])
+
+  const { files } = library.store
+  const source = files[id] as NonNullable<(typeof files)[string]>
+  const copied = files[copy.id] as typeof source
+  const fingerprint = source.playbackFingerprint as string
+  const doubts: [() => void, () => void][] = [
+    [
+      () => (source.playbackFingerprint = `${fingerprint}x`),
+      () => (source.playbackFingerprint = fingerprint),
+    ],
+    [() => (files['f'.repeat(64)] = { ...source, id: 'f'.repeat(64) }), () => delete files['f'.repeat(64)]],
+    [
+      () => Object.assign(copied, { playbackId: id, playbackFingerprint: fingerprint }),
+      () => delete copied.playbackId,
+    ],
+  ]
+  for (const [raise, settle] of doubts) {
+    raise()
+    expect(await library.recoverOrigins(saved)).toBe(saved)
+    settle()
+  }
+  expect(await library.recoverOrigins(saved)).not.toBe(saved)
+}, 20_000)
