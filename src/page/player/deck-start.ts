@@ -39,8 +39,10 @@ export function beginDeck({ memory }: PlayerCore, deck: Deck, track: Track, star
   silenceDeck(deck)
   deck.isFadingOut = false
   audio.loop = shouldUseNativeLoop(track)
-  if (start.position !== undefined) audio.currentTime = start.position < cueOut ? start.position : cueIn
-  else if (start.restart || outside) audio.currentTime = cueIn
+  const chosen = start.position !== undefined && start.position < cueOut ? start.position : cueIn
+  const moves = start.position !== undefined || start.restart || outside
+  // A decoder that stands there already is not disturbed: it would only sound later.
+  if (moves && audio.currentTime !== chosen) audio.currentTime = chosen
   if (newPass) deck.markerPlayback?.begin(audio.currentTime)
   return deck.generation
 }

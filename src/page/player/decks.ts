@@ -51,7 +51,8 @@ export function createDecks(core: PlayerCore): DeckOps {
         engine.decks.delete(id)
         disposeDeck(existing)
       }
-      memory.bus.main.handledEnds.delete(id)
+      // Its generations begin anew: an old one says nothing about the new deck's end.
+      memory.bus[bus].handledEnds.delete(id)
       const context = engine.ensureAudioEngine(ops.faderVolume())
       const deck = createDeck({
         audio,

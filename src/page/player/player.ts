@@ -37,7 +37,7 @@ import { publishPositions } from './positions'
 import { createRestore } from './restore'
 import { createSaving } from './saving'
 import { createSelection } from './selection'
-import { createSessions, keepPausedRecordsRight, occupiedPlaces } from './sessions'
+import { createSessions, keepRecordsRight, occupiedPlaces } from './sessions'
 import { createShortcuts } from './shortcuts'
 import { createShowSwitch, dropUnseenWaveforms } from './show-switch'
 import { createStart } from './start'
@@ -137,7 +137,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
   } satisfies PlayerOps)
 
   followPreferences(core)
-  keepPausedRecordsRight(core)
+  keepRecordsRight(core)
   tidyAfterCards(core)
   checkAhead(core)
   dropUnseenWaveforms(core)

@@ -77,3 +77,15 @@ it('starts nothing after a stop, however close to the end it comes', async () =>
   await player.advance(5)
   expect(player.heard()).toEqual({})
 })
+
+it('a paused sequence goes on as one', async () => {
+  const player = await run([short('a'), short('b')])
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(2)
+  await player.press('Space')
+  await player.advance(1)
+  await player.press('Space')
+  await player.advance(4)
+  expect(player.heard()).toEqual({ b: 1 })
+})

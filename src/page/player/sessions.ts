@@ -94,11 +94,13 @@ export function* occupiedPlaces({ engine, memory }: Pick<PlayerCore, 'engine' | 
   }
 }
 
-/** A paused position is worth something only for the same file on the same bus. */
-export function keepPausedRecordsRight({ store, memory, library, seeks, ops }: PlayerCore): void {
+/** Whatever is remembered of a card goes with the card, and a paused position with its file and its bus. */
+export function keepRecordsRight({ store, memory, library, seeks, ops }: PlayerCore): void {
   store.repair((before) => {
-    const { projects, playingId } = store.get()
+    const { projects, playingId, stopAfterPlayingIds } = store.get()
     if (projects === before.projects) return
+    const marked = stopAfterPlayingIds.filter((id) => library.track(id))
+    if (marked.length < stopAfterPlayingIds.length) store.set({ stopAfterPlayingIds: marked })
     seeks.prune(projects.flatMap((project) => project.tracks))
     for (const [id, paused] of memory.pausedPlayback) {
       const track = library.track(id)
