@@ -1,3 +1,5 @@
+import { mkdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { isRequestId } from '#shared/identifiers'
 import { isRecord } from '#shared/values'
 import type { Log, StateStorage } from '../../storage/state-storage'
@@ -136,9 +138,12 @@ export class ImportTimings {
     clearTimeout(this.#timer)
     this.#timer = undefined
     const { version, records, active } = this.snapshot()
-    await this.#storage
-      .writeAtomic(this.#file, JSON.stringify({ version, records, active }))
-      .catch((error) => this.#log(t('音频导入耗时记录未能保存'), error))
+    try {
+      await mkdir(dirname(this.#file), { recursive: true, mode: 0o700 })
+      await this.#storage.writeAtomic(this.#file, JSON.stringify({ version, records, active }))
+    } catch (error) {
+      this.#log(t('音频导入耗时记录未能保存'), error)
+    }
   }
 
   #enter(record: PhaseRecord): void {
