@@ -44,8 +44,9 @@ export class Clipboard {
 
   /** The page itself never reads the clipboard on its own. */
   async #permit(session: Session, setting: 'granted' | 'denied'): Promise<void> {
+    const { result } = await session.call('Runtime.evaluate', { expression: 'origin', returnByValue: true })
     for (const name of ['clipboard-read', 'clipboard-write']) {
-      await session.call('Browser.setPermission', { permission: { name }, setting })
+      await session.call('Browser.setPermission', { permission: { name }, setting, origin: result.value })
     }
   }
 }
