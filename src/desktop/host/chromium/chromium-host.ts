@@ -80,13 +80,25 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
     rules: { headers: ({ headers }) => ({ ...headers }), permissions: () => false },
     report,
     dress: (session) => void dress(session, scheme),
-    addPopup: (look, popup) => addWindow(look, popup),
+    addPopup(look, popup, bounds) {
+      const window = addWindow(look, popup)
+      window.place(bounds)
+      return window
+    },
     windowClosed(window) {
       windows.delete(window as ChromiumWindow)
       if (windows.size === 0) life.events.emit('allWindowsClosed')
     },
     windowFocused: (window) => life.events.emit('windowFocus', window),
   }
+
+  // Sent while the page is being developed.
+  process.on('message', (message) => {
+    if (message !== 'reload') return
+    for (const window of windows) void window.session().then((session) => session.call('Page.reload'))
+  })
+  // Listening keeps the channel to the parent open, and with it this process.
+  process.channel?.unref()
 
   function addWindow(look: WindowLook | WindowOptions, popup?: PageTarget): ChromiumWindow {
     const window = new ChromiumWindow(platform, nextId++, look, popup)

@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol'
 import type { Emitter } from '../events'
-import type { WindowEvents } from '../host'
+import type { WindowEvents, WindowLook } from '../host'
 import type { Session } from './connection'
 
 export type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>
@@ -27,6 +27,25 @@ export interface PageSize {
   innerHeight: number
   outerWidth: number
   outerHeight: number
+}
+
+export type Bounds = Pick<Protocol.Browser.Bounds, 'left' | 'top' | 'width' | 'height'>
+
+/** Where a page wants its new window, as its request says it ("width=800"); never smaller than allowed. */
+export function requestedBounds(features: readonly string[], look: WindowLook): Bounds {
+  const asked = new Map(
+    features.map((feature): [string, number] => {
+      const [name = '', value = ''] = feature.split('=')
+      return [name.trim().toLowerCase(), Number.parseInt(value, 10)]
+    }),
+  )
+  const number = (name: string) => (Number.isFinite(asked.get(name)) ? asked.get(name) : undefined)
+  return {
+    width: Math.max(look.minWidth, number('width') ?? look.width),
+    height: Math.max(look.minHeight, number('height') ?? look.height),
+    left: number('left'),
+    top: number('top'),
+  }
 }
 
 /** A zoomed page does not notice that its window changes, so the window is measured this often. */
@@ -57,6 +76,10 @@ export class Placement {
   detach(): void {
     clearInterval(this.#timer)
     this.#session = null
+  }
+
+  async place(bounds: Bounds): Promise<void> {
+    await this.#session?.call('Browser.setWindowBounds', { windowId: this.#windowId, bounds })
   }
 
   async set(state: WindowState): Promise<void> {

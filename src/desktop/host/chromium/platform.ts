@@ -2,6 +2,7 @@ import type { HostNetwork, HostWindow, Permission, WindowLook } from '../host'
 import type { Channels } from './bridge-end'
 import type { Browser, PageTarget } from './browser'
 import type { Session } from './connection'
+import type { Bounds } from './placement'
 import type { Scripts } from './scripts'
 
 /** What all windows of the adapter share. */
@@ -16,7 +17,7 @@ export interface ChromiumPlatform {
   readonly report: (message: string, error?: unknown) => void
   /** Gives a new document the colour scheme of the program. */
   dress(session: Session): void
-  addPopup(look: WindowLook, popup: PageTarget): HostWindow
+  addPopup(look: WindowLook, popup: PageTarget, bounds: Bounds): HostWindow
   windowClosed(window: HostWindow): void
   windowFocused(window: HostWindow): void
 }

@@ -12,7 +12,7 @@ import type {
 import type { PageTarget } from './browser'
 import { ClosedError, type Session } from './connection'
 import { type LivePage, preparePage } from './page'
-import { type PageSize, Placement } from './placement'
+import { type Bounds, type PageSize, Placement, requestedBounds } from './placement'
 import { type ChromiumPlatform, grantPermissions } from './platform'
 
 const KEYS = {
@@ -40,7 +40,7 @@ export class ChromiumWindow implements HostWindow {
   #shown = false
   #openRule: (request: OpenRequest) => WindowLook | null = () => null
   /** Windows that the rule has allowed and the browser has not brought yet. */
-  #allowed: { look: WindowLook; frameName: string }[] = []
+  #allowed: { look: WindowLook; frameName: string; bounds: Bounds }[] = []
   #children = new Set<HostWindow>()
 
   constructor(platform: ChromiumPlatform, id: number, options: WindowOptions, popup?: PageTarget) {
@@ -108,6 +108,10 @@ export class ChromiumWindow implements HostWindow {
   setFullScreen(on: boolean): void {
     if (on && this.#options.canEnterFullScreen === false) return
     this.#do(() => this.#placement.set(on ? 'fullscreen' : 'normal'))
+  }
+
+  place(bounds: Bounds): void {
+    this.#do(() => this.#placement.place(bounds))
   }
 
   close(): void {
@@ -186,7 +190,7 @@ export class ChromiumWindow implements HostWindow {
       this.#platform.browser.closePage(popup.id)
       return
     }
-    const window = this.#platform.addPopup(allowed.look, popup)
+    const window = this.#platform.addPopup(allowed.look, popup, allowed.bounds)
     this.#children.add(window)
     window.on('closed', () => this.#children.delete(window))
     this.#events.emit('opened', { window, frameName: allowed.frameName })
@@ -261,9 +265,10 @@ export class ChromiumWindow implements HostWindow {
   }
 
   #listen(session: Session): void {
-    session.on('Page.windowOpen', ({ url, windowName }) => {
+    session.on('Page.windowOpen', ({ url, windowName, windowFeatures }) => {
       const look = this.#openRule({ address: url, frameName: windowName })
-      if (look) this.#allowed.push({ look, frameName: windowName })
+      if (!look) return
+      this.#allowed.push({ look, frameName: windowName, bounds: requestedBounds(windowFeatures, look) })
     })
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       const departure =
