@@ -1,0 +1,45 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { prepareShow } from './harness/library'
+import { PlayerApp } from './harness/player-app'
+import { OUTPUT_LABELS } from './harness/sound'
+
+const cards = [
+  { name: 'hall', hertz: 300, seconds: 60, solo: false },
+  { name: 'ears', hertz: 800, seconds: 60, monitorOutput: true },
+]
+
+let app: PlayerApp
+beforeAll(async () => {
+  app = await PlayerApp.prepare({ sound: true })
+  await prepareShow(app.folder, cards)
+  await app.open()
+  await app.sees('ears')
+})
+afterAll(() => app?.end())
+
+test('after a restart, a card for the ears is heard there and nowhere else', async () => {
+  const chosen = await app.page.evaluate(async (label) => {
+    const devices = await navigator.mediaDevices.enumerateDevices()
+    const device = devices.find((one) => one.kind === 'audiooutput' && one.label === label)
+    if (!device) return devices.map((one) => `${one.kind} ${one.label}`).join(', ')
+    const { ok } = await window.ombrixProSettings!.set('monitor', {
+      enabled: true,
+      deviceId: device.deviceId,
+    })
+    return ok
+  }, OUTPUT_LABELS.monitor)
+  expect(chosen).toBe(true)
+  await app.quit()
+  // Switched off until then, the monitor has let go of its card.
+  await prepareShow(app.folder, cards)
+  await app.open()
+  await app.sees('ears')
+  await app.page.getByText('hall').first().dblclick()
+  await app.page.getByText('ears').first().dblclick()
+  await sleep(1500)
+  const [main, monitor] = await Promise.all([app.heard('main', 1), app.heard('monitor', 1)])
+  expect(main.pitch()).toBeCloseTo(300, -1)
+  // On its way to a second device, the sound changes its speed a little to keep up with that device's clock.
+  expect(monitor.pitch()).toBeGreaterThan(700)
+})
