@@ -18,6 +18,8 @@ export interface SoundServer {
   readonly environment: Record<string, string>
   /** Records what an output plays from now on: both channels, as numbers from -1 to 1. */
   record(output: Output, seconds: number): Promise<Recording>
+  /** Takes an output away, as when its cable is pulled. */
+  unplug(output: Output): Promise<void>
   end(): Promise<void>
 }
 
@@ -54,6 +56,13 @@ export async function openSoundServer(): Promise<SoundServer> {
       )
       return new Recording(new Int16Array(stdout.buffer, stdout.byteOffset, stdout.length >> 1))
     },
+    async unplug(output) {
+      const options = { env: { ...process.env, ...environment } }
+      const { stdout } = await run('pactl', ['list', 'short', 'modules'], options)
+      const module = stdout.split('\n').find((line) => line.includes(`sink_name=${output} `))
+      if (!module) throw new Error(`There is no output ${output}`)
+      await run('pactl', ['unload-module', module.split('\t')[0]!], options)
+    },
     async end() {
       await server.stop()
       await rm(folder, { recursive: true, force: true })
@@ -85,6 +94,16 @@ export class Recording {
     }, [])
     if (crossings.length < 2) return 0
     return ((crossings.length - 1) * RATE) / (crossings.at(-1)! - crossings[0]!)
+  }
+
+  /** The sharpest bend of the wave. A tone has next to none, a click or a hole a large one. */
+  bend(from = 0, to = this.seconds): number {
+    const part = this.#part(from, to)
+    let sharpest = 0
+    for (let at = 4; at < part.length; at++) {
+      sharpest = Math.max(sharpest, Math.abs(part[at]! - 2 * part[at - 2]! + part[at - 4]!))
+    }
+    return sharpest / 32_768
   }
 
   /** When the sound first rises above a level, in seconds; null when it never does. */

@@ -12,7 +12,8 @@ export interface OutputDeviceOption {
 }
 
 const DEFAULT_PREFIX = /^(?:default|默认)\s*[-–—:]\s*/i
-const RELIST_MS = 2000
+/** The system moves the sound of a lost output to another one, the monitor's too: it must not stay there long. */
+const RELIST_MS = 500
 
 const baseName = (label: string) => label.trim().replace(DEFAULT_PREFIX, '').trim()
 

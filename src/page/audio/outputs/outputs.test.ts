@@ -74,7 +74,7 @@ describe('list of outputs', () => {
     devices.setSounding(true)
     await env.advance(1)
     audio.devices.pop()
-    await env.advance(1.1)
+    await env.advance(0.6)
     expect(onFallback).toHaveBeenCalledTimes(1)
     devices.setSounding(false)
     expect(env.clock.waiting).toBe(0)

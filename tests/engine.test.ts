@@ -1,0 +1,137 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { EngineApp } from './harness/engine-app'
+import { OUTPUT_LABELS } from './harness/sound'
+
+/** Where a tone of half the full scale stands, in dB. */
+const HALF = -9
+
+let app: EngineApp
+const reopen = async () => {
+  await app?.end()
+  app = await EngineApp.open()
+}
+beforeAll(reopen)
+afterAll(() => app?.end())
+
+/** Records an output while something happens. */
+async function hear(seconds: number, run: () => Promise<unknown>, output: 'main' | 'monitor' = 'main') {
+  const recording = app.sound.record(output, seconds)
+  await sleep(200)
+  await run()
+  return recording
+}
+
+test('whatever moves while a card sounds, nothing clicks', async () => {
+  await app.run((page) => page.load('tone', { hertz: 200, seconds: 30 }, { fadeIn: 0.3 }))
+  const heard = await hear(6, () =>
+    app.run(async (page) => {
+      const pause = (ms = 250) => new Promise((resolve) => setTimeout(resolve, ms))
+      await page.start('tone')
+      await pause(500)
+      await page.seek('tone', 20)
+      await pause()
+      page.edit('tone', { volumeRatio: 40, channelMode: 'left-to-both' })
+      await pause()
+      page.edit('tone', {})
+      page.engine.setMasterVolume(50)
+      await pause()
+      page.engine.setMasterVolume(100)
+      page.engine.setDucking(true, 25)
+      await pause()
+      page.engine.setDucking(false, 25)
+      await pause()
+      const settings = [
+        { eq: { low: 3 } },
+        { eq: { bands: { low: { type: 'highpass', frequency: 60 } } } },
+        { tube: { enabled: true } },
+        { compressor: { enabled: true } },
+        { enabled: false },
+      ]
+      for (const change of settings) {
+        page.engine.setOutputFx({ enabled: true, ...change })
+        await pause()
+      }
+      await page.stop('tone', 0.4)
+    }),
+  )
+  expect(heard.bend()).toBeLessThan(0.01)
+  expect(heard.pitch(0.8, 1)).toBeCloseTo(200, 0)
+  expect(heard.level(5.5)).toBeLessThan(-90)
+})
+
+test('far too loud music leaves clean, through the limiter', async () => {
+  await app.run((page) => page.load('loud', { hertz: 200, seconds: 3, level: 4 }))
+  const heard = await hear(2, () => app.run((page) => page.start('loud')))
+  // A pure tone that just reaches full scale stands at -3 dB; cut off there, it would be louder.
+  expect(heard.level(1, 2)).toBeCloseTo(-3, 1)
+  expect(heard.bend(1, 2)).toBeLessThan(0.002)
+})
+
+test('a file with broken samples silences nobody else', async () => {
+  await app.run((page) => {
+    page.engine.setOutputFx({ enabled: true, eq: { low: 0.1 } })
+    return page.load('good', { hertz: 300, seconds: 5 })
+  })
+  await app.run((page) => page.load('broken', { hertz: 700, seconds: 1, brokenAt: 0.3 }))
+  const heard = await hear(3, () =>
+    app.run((page) => Promise.all([page.start('good'), page.start('broken')])),
+  )
+  expect(heard.pitch(2)).toBeCloseTo(300, 0)
+  expect(heard.level(2)).toBeCloseTo(HALF, 0)
+})
+
+test('hundreds of starts and seeks later, nothing is left over', async () => {
+  const round = (times: number) =>
+    app.run(async (page, times) => {
+      for (let index = 0; index < times; index++) {
+        await page.load('tone', { hertz: 200, seconds: 1 })
+        await page.start('tone')
+        await page.seek('tone', 0.5)
+        await page.stop('tone', 0)
+        page.remove('tone')
+      }
+    }, times)
+  await round(10)
+  const before = await app.holds()
+  await round(200)
+  const after = await app.holds()
+  // The browser itself keeps the source stage of every media element, and nothing else.
+  expect(after.stages).toBeLessThanOrEqual(before.stages + 200)
+  expect(after.heap).toBeLessThan(before.heap * 1.2)
+})
+
+test('each bus plays on its own output, and a lost programme output is replaced', async () => {
+  await reopen()
+  const outputs = await app.run((page) => page.outputs())
+  const [main, monitor] = [outputs[OUTPUT_LABELS.main]!, outputs[OUTPUT_LABELS.monitor]!]
+  await app.run((page) => page.load('hall', { hertz: 300, seconds: 20 }))
+  await app.run((page) => page.load('ahead', { hertz: 900, seconds: 20 }, {}, 'monitor'))
+  expect(await app.run((page, device) => page.engine.prepareMonitorOutput(device), monitor)).toBe(true)
+  await app.run((page, device) => page.follow(device), main)
+  await app.run((page) => Promise.all([page.start('hall'), page.start('ahead')]))
+  const [hall, ahead] = await Promise.all([app.sound.record('main', 1), app.sound.record('monitor', 1)])
+  expect([hall.pitch(0.5), ahead.pitch(0.5)]).toEqual([expect.closeTo(300, 0), expect.closeTo(900, 0)])
+
+  await app.run((page) => page.stop('ahead', 0))
+  await app.sound.unplug('main')
+  await sleep(3000)
+  const rescued = await app.sound.record('monitor', 0.5)
+  expect(rescued.pitch()).toBeCloseTo(300, 0)
+  expect(await app.run((page) => page.messages)).toEqual(['fallback: true'])
+})
+
+test('a lost monitor output leaves the programme alone', async () => {
+  await reopen()
+  const outputs = await app.run((page) => page.outputs())
+  await app.run((page) => page.load('hall', { hertz: 300, seconds: 20 }))
+  await app.run((page) => page.load('ahead', { hertz: 900, seconds: 20 }, {}, 'monitor'))
+  await app.run((page, device) => page.engine.prepareMonitorOutput(device), outputs[OUTPUT_LABELS.monitor]!)
+  await app.run((page, device) => page.follow(device), outputs[OUTPUT_LABELS.main]!)
+  await app.run((page) => Promise.all([page.start('hall'), page.start('ahead')]))
+  const heard = await hear(4, () => app.sound.unplug('monitor'))
+  // The system moves the orphaned sound to the hall, where the next look at the outputs ends it.
+  expect(heard.bend(2)).toBeLessThan(0.002)
+  expect(heard.pitch(2)).toBeCloseTo(300, 0)
+  expect(await app.run((page) => page.messages)).toEqual(['监听输出设备已断开，请重新连接并选择设备。'])
+})

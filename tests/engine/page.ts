@@ -1,0 +1,150 @@
+import type { AudioTrack } from '#shared/show/records'
+import { createDeck } from '../../src/page/audio/decks/create'
+import type { Deck, OutputBus } from '../../src/page/audio/decks/deck'
+import { disposeDeck } from '../../src/page/audio/decks/disposal'
+import {
+  applyDeckSettings,
+  openEnvelope,
+  scheduleCueEnvelope,
+  stopDeckWithFade,
+} from '../../src/page/audio/decks/gain'
+import { seekDeckSmoothly } from '../../src/page/audio/decks/seek'
+import { createAudioEngine } from '../../src/page/audio/engine'
+import { createOutputDevices } from '../../src/page/audio/outputs/devices'
+import { browserAudio, browserEnv } from '../../src/page/browser-env'
+import { testCard } from '../../src/page/testing/card'
+
+const RATE = 48_000
+
+export interface Tone {
+  hertz: number
+  seconds: number
+  /** Peak level, where 1 is full scale; 0.5 when absent. */
+  level?: number
+  /** Seconds at which a few samples are no numbers. */
+  brokenAt?: number
+}
+
+/** A float file, as a sound editor writes it: it can hold more than full scale, and rubbish. */
+function toneFile({ hertz, seconds, level = 0.5, brokenAt }: Tone): string {
+  const samples = Float32Array.from({ length: 2 * seconds * RATE }, (_, index) => {
+    const frame = index >> 1
+    if (brokenAt !== undefined && Math.abs(frame - brokenAt * RATE) < 5) return Number.NaN
+    return level * Math.sin((2 * Math.PI * hertz * frame) / RATE)
+  })
+  const header = new DataView(new ArrayBuffer(44))
+  const text = (at: number, value: string) => {
+    for (const [index, letter] of [...value].entries()) header.setUint8(at + index, letter.charCodeAt(0))
+  }
+  text(0, 'RIFF')
+  header.setUint32(4, 36 + samples.byteLength, true)
+  text(8, 'WAVEfmt ')
+  header.setUint32(16, 16, true)
+  header.setUint16(20, 3, true)
+  header.setUint16(22, 2, true)
+  header.setUint32(24, RATE, true)
+  header.setUint32(28, RATE * 8, true)
+  header.setUint16(32, 8, true)
+  header.setUint16(34, 32, true)
+  text(36, 'data')
+  header.setUint32(40, samples.byteLength, true)
+  return URL.createObjectURL(new Blob([header, samples], { type: 'audio/wav' }))
+}
+
+const audio = browserAudio()
+const env = browserEnv({
+  preferences: null as never,
+  visible: () => true,
+  onVisible: () => () => {},
+})
+const engine = createAudioEngine({ audio, env })
+const cards = new Map<string, { deck: Deck; track: AudioTrack & { src: string } }>()
+const messages: string[] = []
+engine.onMonitorUnavailable((message) => messages.push(message))
+
+const once = (target: EventTarget, event: string) =>
+  new Promise((resolve) => target.addEventListener(event, resolve, { once: true }))
+
+/** The engine alone, driven as the Player drives it. */
+const page = {
+  engine,
+  messages,
+
+  async outputs(): Promise<Record<string, string>> {
+    const records = await audio.outputs!()
+    const outputs = records.filter((record) => record.kind === 'audiooutput')
+    return Object.fromEntries(outputs.map((record) => [record.label, record.deviceId]))
+  },
+
+  async load(id: string, tone: Tone, patch: Partial<AudioTrack> = {}, bus: OutputBus = 'main') {
+    const track = testCard(id, { duration: tone.seconds, src: toneFile(tone), ...patch })
+    const context = await engine.resumeContext(100)
+    const deck = createDeck({
+      audio,
+      env,
+      context,
+      destination: bus === 'monitor' ? engine.getMonitorInput() : engine.masterGain!,
+      outputBus: bus,
+      track,
+      loudnessEnabled: true,
+      position: track.cueIn,
+    })
+    engine.decks.set(id, deck)
+    cards.set(id, { deck, track })
+    await once(deck.audio, 'canplaythrough')
+  },
+
+  async start(id: string): Promise<void> {
+    const { deck, track } = cards.get(id)!
+    deck.generation += 1
+    deck.playRequested = true
+    openEnvelope(deck, track)
+    await deck.audio.play()
+    scheduleCueEnvelope(deck, track, true)
+  },
+
+  seek(id: string, position: number): Promise<number> {
+    const { deck, track } = cards.get(id)!
+    return new Promise((committed, failed) => {
+      seekDeckSmoothly(deck, position, { current: () => true, track: () => track, committed, failed })
+    })
+  },
+
+  edit(id: string, patch: Partial<AudioTrack>): void {
+    const { deck, track } = cards.get(id)!
+    applyDeckSettings(deck, { ...track, ...patch })
+    deck.channelRouter!.setMode(patch.channelMode)
+  },
+
+  stop(id: string, seconds: number): Promise<string> {
+    const { deck, track } = cards.get(id)!
+    return new Promise((stopped) => stopDeckWithFade(deck, track, seconds, 'rewind', stopped))
+  },
+
+  remove(id: string): void {
+    const { deck, track } = cards.get(id)!
+    engine.decks.delete(id)
+    disposeDeck(deck)
+    cards.delete(id)
+    URL.revokeObjectURL(track.src)
+  },
+
+  /** Keeps the programme on an output for as long as there is one, as the Player does. */
+  async follow(deviceId: string): Promise<void> {
+    const devices = createOutputDevices({
+      audio,
+      env,
+      platform: 'linux',
+      current: deviceId,
+      async onFallback(fallback) {
+        messages.push(`fallback: ${await engine.routeOutput(fallback)}`)
+        devices.setCurrent(fallback)
+      },
+    })
+    devices.setSounding(true)
+    await engine.routeOutput(deviceId)
+  },
+}
+
+export type EnginePage = typeof page
+Object.assign(window, { page })

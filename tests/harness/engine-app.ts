@@ -1,0 +1,67 @@
+import { join } from 'node:path'
+import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
+import { createServer, type ViteDevServer } from 'vite'
+import { buildFolder } from '../../tools/places.mjs'
+import type { EnginePage } from '../engine/page'
+import { openSoundServer, type SoundServer } from './sound'
+
+const FLAGS = ['--no-sandbox', '--autoplay-policy=no-user-gesture-required']
+
+/** The audio engine by itself, in a browser whose outputs can be heard. */
+export class EngineApp {
+  private constructor(
+    readonly sound: SoundServer,
+    private readonly server: ViteDevServer,
+    private readonly browser: Browser,
+    private readonly page: Page,
+    private readonly session: CDPSession,
+  ) {}
+
+  static async open(): Promise<EngineApp> {
+    const sound = await openSoundServer()
+    const server = await createServer({
+      configFile: false,
+      root: join(import.meta.dirname, '../engine'),
+      publicDir: join(buildFolder, 'client'),
+      cacheDir: join(buildFolder, '.engine-test'),
+      logLevel: 'error',
+      server: { host: '127.0.0.1', port: 0, hmr: false, ws: false, fs: { strict: false } },
+    })
+    await server.listen()
+    const origin = new URL(server.resolvedUrls!.local[0]!).origin
+    const browser = await chromium.launch({
+      executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+      env: { ...process.env, ...sound.environment } as Record<string, string>,
+      ignoreDefaultArgs: ['--mute-audio'],
+      args: FLAGS,
+    })
+    const context = await browser.newContext({ permissions: ['microphone'] })
+    const page = await context.newPage()
+    await page.goto(origin)
+    await page.waitForFunction(() => 'page' in window)
+    return new EngineApp(sound, server, browser, page, await context.newCDPSession(page))
+  }
+
+  /** Runs something in the page, which gets the engine and a value. */
+  run<Result, Value = undefined>(
+    step: (page: EnginePage, value: Value) => Result | Promise<Result>,
+    value?: Value,
+  ): Promise<Result> {
+    const call = `(${step})(window.page, ${JSON.stringify(value)})`
+    return this.page.evaluate(call)
+  }
+
+  /** What the page holds after unused things were thrown away. */
+  async holds(): Promise<{ stages: number; heap: number }> {
+    await this.session.send('Performance.enable')
+    await this.session.send('HeapProfiler.collectGarbage')
+    const { metrics } = await this.session.send('Performance.getMetrics')
+    const value = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? Number.NaN
+    return { stages: value('AudioHandlers'), heap: value('JSHeapUsedSize') }
+  }
+
+  async end(): Promise<void> {
+    await this.browser.close()
+    await Promise.all([this.server.close(), this.sound.end()])
+  }
+}
