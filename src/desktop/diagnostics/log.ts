@@ -1,9 +1,9 @@
+import { inspect } from 'node:util'
 import type { RotatingLog } from '../storage/rotating-log'
 import type { Log } from '../storage/state-storage'
 
-function formatError(error: unknown): string {
-  return error instanceof Error ? `${error.name}: ${error.message}\n${error.stack ?? ''}` : String(error)
-}
+/** Name, message and stack, and with them the system's code and whatever caused the failure. */
+const formatError = (error: unknown) => (error instanceof Error ? inspect(error) : String(error))
 
 /** Writes to the terminal and to the log file; neither can disturb who calls it. */
 export function createLog(file: Pick<RotatingLog, 'append'>): Log {
