@@ -8,9 +8,16 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
  * The very record when nothing changes.
  */
 export function patched<T extends object>(record: T, patch: Partial<T>): T {
-  const fields = Object.keys(patch) as (keyof T)[]
-  if (fields.every((field) => Object.is(record[field], patch[field]))) return record
-  const next = { ...record, ...patch }
-  if (fields.every((field) => patch[field] !== undefined)) return next
-  return Object.fromEntries(Object.entries(next).filter(([, value]) => value !== undefined)) as T
+  let next = record
+  for (const field in patch) {
+    const value = patch[field]
+    if (Object.is(next[field], value)) continue
+    if (value === undefined) {
+      const { [field]: _, ...rest } = next
+      next = rest as T
+    } else {
+      next = { ...next, [field]: value }
+    }
+  }
+  return next
 }

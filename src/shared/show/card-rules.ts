@@ -1,6 +1,6 @@
 import { isAllTrackSlot } from './all-music-cells'
 import { isCardColor, validTagLabel } from './card-fields'
-import { type FieldRules, inRange, isFiniteNumber, isFlag, isText, oneOf } from './field-rules'
+import { FieldRules, inRange, isFiniteNumber, isFlag, isText, oneOf, optional, required } from './field-rules'
 import { SORT_MODES } from './records'
 import { CONTENT_RULES } from './text-content'
 
@@ -11,89 +11,78 @@ const isSeconds = (value: unknown) => isFiniteNumber(value) && value >= 0
 const isPeakList = (value: unknown) =>
   Array.isArray(value) && value.every((peak) => typeof peak === 'number' && peak >= 0 && peak <= 1)
 
-/** Fields of media, keys, tags and channels, which a saved text card must not have at all. */
-const ofMusic = (accepts: (value: unknown) => boolean) => ({
-  accepts: (value: unknown, card: Card) => !isTextCard(card) && accepts(value),
-})
-const anything = () => true
+/** A text card holds only the value of silence. */
+const silent = (silence: unknown, accepts: (value: unknown) => boolean) => (value: unknown, card: Card) =>
+  isTextCard(card) ? value === silence : accepts(value)
+
+/** A text card must not have the field at all. */
+const ofMusic = (accepts: (value: unknown) => boolean) =>
+  optional((value, card) => !isTextCard(card) && accepts(value))
 
 /**
  * What the fields of a saved card may hold, identifiers aside. The test of a whole library judges by these
  * rules, and the saved form is mended by them, so that one odd value can never keep a library from being
  * saved. Fields that are not named have normalisers of their own.
  */
-export const CARD_RULES: FieldRules = [
-  ['kind', { accepts: oneOf(['audio', 'note', 'program']) }],
-  ['title', { accepts: isText, neutral: '' }],
-  [
-    'fileName',
-    { accepts: (value, card) => isText(value) && (value === '' || !isTextCard(card)), neutral: '' },
-  ],
-  ['format', { accepts: (value, card) => isText(value) && (value === '' || !isTextCard(card)), neutral: '' }],
-  ['categoryId', { accepts: isText, neutral: '' }],
-  ['color', { accepts: isText, neutral: '' }],
-  [
-    'duration',
-    { accepts: (value, card) => isSeconds(value) && (value === 0 || !isTextCard(card)), neutral: 0 },
-  ],
-  ['fadeIn', { accepts: isSeconds, neutral: 0 }],
-  ['fadeOut', { accepts: isSeconds, neutral: 0 }],
-  ['cueIn', { accepts: isSeconds, neutral: 0 }],
-  ['cueOut', { accepts: isSeconds, neutral: 0 }],
-  ['loop', { accepts: isFlag, neutral: false }],
-  ['solo', { accepts: isFlag, neutral: false }],
-  [
-    'status',
-    {
-      accepts: (value, card) =>
-        value === 'ready' || (!isTextCard(card) && (value === 'checking' || value === 'error')),
-      neutral: 'checking',
-    },
-  ],
-  ['cardColor', { accepts: isCardColor }],
+export const CARD_RULES = new FieldRules({
+  kind: optional(oneOf(['audio', 'note', 'program'])),
+  title: required(isText, ''),
+  fileName: required(silent('', isText), ''),
+  format: required(silent('', isText), ''),
+  categoryId: required(isText, ''),
+  color: required(isText, ''),
+  duration: required(silent(0, isSeconds), 0),
+  fadeIn: required(isSeconds, 0),
+  fadeOut: required(isSeconds, 0),
+  cueIn: required(isSeconds, 0),
+  cueOut: required(isSeconds, 0),
+  loop: required(isFlag, false),
+  solo: required(isFlag, false),
+  status: required(silent('ready', oneOf(['checking', 'ready', 'error'])), 'checking'),
+  cardColor: optional(isCardColor),
   ...CONTENT_RULES,
-  ['stageAssistantAutoSend', { accepts: (value, card) => isFlag(value) && card.kind === 'note' }],
-  ['tagLabel', ofMusic(validTagLabel)],
-  ['tagColor', ofMusic(isCardColor)],
-  ['mediaId', ofMusic(isText)],
-  ['src', ofMusic(isText)],
-  ['originalMediaId', ofMusic(isText)],
-  ['originalSrc', ofMusic(isText)],
-  ['quickPlayKey', ofMusic(anything)],
-  ['channelMode', ofMusic(oneOf(['original', 'left-to-both', 'right-to-both']))],
-  ['channelCopyEnabled', ofMusic(isFlag)],
-  ['monitorOutput', ofMusic(isFlag)],
-  ['jumpToStandby', { accepts: isFlag }],
-  ['standbyCategoryId', { accepts: (value) => isText(value) && value !== '' }],
-  ['note', { accepts: isText }],
-  ['error', { accepts: isText }],
-  ['playbackProfile', { accepts: isText }],
-  ['loudnessMeasurementMediaId', { accepts: isText }],
-  ['loudnessAnalysisError', { accepts: isText }],
-  ['slot', { accepts: isFiniteNumber }],
-  ['importedAt', { accepts: isFiniteNumber }],
-  ['volumeRatio', { accepts: isFiniteNumber }],
-  ['allSlot', { accepts: isAllTrackSlot }],
-  ['playbackRate', { accepts: inRange(0.5, 2) }],
-  ['pitchSemitones', { accepts: inRange(-12, 12) }],
-  ['preservePitch', { accepts: isFlag }],
-  ['loudnessGainDb', { accepts: inRange(-120, 60) }],
-  ['loudnessLufs', { accepts: isFiniteNumber }],
-  ['loudnessTruePeakDb', { accepts: isFiniteNumber }],
-  ['loudnessTargetLufs', { accepts: isFiniteNumber }],
-  ['loudnessMeasuredAt', { accepts: isFiniteNumber }],
-  ['loudnessAnalysisStatus', { accepts: oneOf(['measured', 'silent', 'error']) }],
-  ['waveform', { accepts: isPeakList }],
-]
+  stageAssistantAutoSend: optional((value, card) => isFlag(value) && card.kind === 'note'),
+  mediaId: ofMusic(isText),
+  src: ofMusic(isText),
+  originalMediaId: ofMusic(isText),
+  originalSrc: ofMusic(isText),
+  quickPlayKey: ofMusic(() => true),
+  tagLabel: ofMusic(validTagLabel),
+  tagColor: ofMusic(isCardColor),
+  channelMode: ofMusic(oneOf(['original', 'left-to-both', 'right-to-both'])),
+  channelCopyEnabled: ofMusic(isFlag),
+  monitorOutput: ofMusic(isFlag),
+  jumpToStandby: optional(isFlag),
+  standbyCategoryId: optional((value) => isText(value) && value !== ''),
+  note: optional(isText),
+  error: optional(isText),
+  playbackProfile: optional(isText),
+  slot: optional(isFiniteNumber),
+  allSlot: optional(isAllTrackSlot),
+  importedAt: optional(isFiniteNumber),
+  volumeRatio: optional(isFiniteNumber),
+  playbackRate: optional(inRange(0.5, 2)),
+  preservePitch: optional(isFlag),
+  pitchSemitones: optional(inRange(-12, 12)),
+  waveform: optional(isPeakList),
+  loudnessGainDb: optional(inRange(-120, 60)),
+  loudnessLufs: optional(isFiniteNumber),
+  loudnessTruePeakDb: optional(isFiniteNumber),
+  loudnessTargetLufs: optional(isFiniteNumber),
+  loudnessMeasuredAt: optional(isFiniteNumber),
+  loudnessMeasurementMediaId: optional(isText),
+  loudnessAnalysisStatus: optional(oneOf(['measured', 'silent', 'error'])),
+  loudnessAnalysisError: optional(isText),
+})
 
-export const CATEGORY_RULES: FieldRules = [
-  ['name', { accepts: isText, neutral: '' }],
-  ['color', { accepts: isText, neutral: '' }],
-  ['isStandby', { accepts: isFlag }],
-]
+export const CATEGORY_RULES = new FieldRules({
+  name: required(isText, ''),
+  color: required(isText, ''),
+  isStandby: optional(isFlag),
+})
 
-export const PROJECT_RULES: FieldRules = [
-  ['name', { accepts: isText, neutral: '' }],
-  ['sequential', { accepts: isFlag }],
-  ['sortMode', { accepts: oneOf(SORT_MODES) }],
-]
+export const PROJECT_RULES = new FieldRules({
+  name: required(isText, ''),
+  sequential: optional(isFlag),
+  sortMode: optional(oneOf(SORT_MODES)),
+})

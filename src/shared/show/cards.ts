@@ -79,11 +79,9 @@ export function normalizeNoteTrack(card: Track | TextTrackDraft): Track {
 
 function normalizeTextCard(card: TextTrack | TextTrackDraft): TextTrack {
   const text = card as TextTrack
-  const autoSend = text.kind === 'note' ? valid(text.stageAssistantAutoSend, isFlag) : undefined
-  const repaired = patched<TextTrack>(text, {
-    ...SILENT,
+  const repaired = patched<TextTrack>(patched<TextTrack>(text, SILENT), {
     ...normalizeNoteContent(text),
-    stageAssistantAutoSend: autoSend,
+    stageAssistantAutoSend: text.kind === 'note' ? valid(text.stageAssistantAutoSend, isFlag) : undefined,
     cardColor: valid(text.cardColor, isCardColor),
   } as Partial<TextTrack>)
   return { ...repaired }

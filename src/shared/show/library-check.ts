@@ -1,6 +1,6 @@
 import { isRecord } from '../values'
 import { CARD_RULES, CATEGORY_RULES, PROJECT_RULES } from './card-rules'
-import { isText, passesRules } from './field-rules'
+import { isText } from './field-rules'
 import type { PersistedState, PersistedStateDocument } from './records'
 
 /** Takes an identifier into the set; false for an unusable one or one that is taken. */
@@ -11,18 +11,18 @@ function claim(ids: Set<string>, id: unknown): boolean {
 }
 
 function isSavedProject(value: unknown, projectIds: Set<string>, trackIds: Set<string>): boolean {
-  if (!isRecord(value) || !claim(projectIds, value.id) || !passesRules(value, PROJECT_RULES)) return false
+  if (!isRecord(value) || !claim(projectIds, value.id) || !PROJECT_RULES.accept(value)) return false
   const { categories, tracks, sequentialCategoryId: primary } = value
   if (!Array.isArray(categories) || !Array.isArray(tracks)) return false
   const categoryIds = new Set<string>()
   for (const category of categories) {
     if (!isRecord(category) || !claim(categoryIds, category.id)) return false
-    if (!passesRules(category, CATEGORY_RULES)) return false
+    if (!CATEGORY_RULES.accept(category)) return false
   }
   if (primary !== undefined && primary !== null && !(isText(primary) && categoryIds.has(primary)))
     return false
   for (const track of tracks) {
-    if (!isRecord(track) || !claim(trackIds, track.id) || !passesRules(track, CARD_RULES)) return false
+    if (!isRecord(track) || !claim(trackIds, track.id) || !CARD_RULES.accept(track)) return false
   }
   return true
 }

@@ -2,7 +2,6 @@ import { normalizeProjectLyrics } from '../lyrics/card-lyrics'
 import { patched } from '../values'
 import { normalizeAllTrackSlots } from './all-music-cells'
 import { CARD_RULES, CATEGORY_RULES, PROJECT_RULES } from './card-rules'
-import { repairFields } from './field-rules'
 import { normalizeProjectMarkerLinks } from './marker-links'
 import { type AudioTrack, isAudioTrack, type PersistedState, type Project, type Track } from './records'
 import { normalizeCueProject } from './shows'
@@ -27,34 +26,31 @@ export type Workspace = Pick<
 > &
   Partial<Pick<PersistedState, 'columns' | 'gridRows' | 'shortcuts'>>
 
-/** The fields of a card that its saved form leaves out, since they can be had again. */
-function unsavedFields(card: AudioTrack, omitCachedLevels: boolean): readonly (keyof AudioTrack)[] {
-  const fields: (keyof AudioTrack)[] = []
-  if (card.mediaId) {
-    fields.push('src')
-    if (omitCachedLevels) fields.push('waveform', 'waveformDetail', 'seekIndexPending')
+/** The fields that the saved form of a card leaves out, since they can be had again. */
+function unsavedFields(card: Track, omitCachedLevels: boolean): Partial<AudioTrack> {
+  const fields: { -readonly [Field in keyof AudioTrack]?: undefined } = {}
+  // The address of a file held in memory ends with the running page.
+  if (card.mediaId || card.src?.startsWith('blob:')) fields.src = undefined
+  if (card.originalMediaId) fields.originalSrc = undefined
+  if (card.mediaId && omitCachedLevels) {
+    fields.waveform = undefined
+    fields.waveformDetail = undefined
+    fields.seekIndexPending = undefined
   }
-  if (card.originalMediaId) fields.push('originalSrc')
   return fields
 }
 
 function savedCard(given: Track, omitCachedLevels: boolean): Track {
-  const card = repairFields(given, CARD_RULES)
+  const card = CARD_RULES.repair(given)
   if (!isAudioTrack(card)) return card
-  const unsaved = unsavedFields(card, omitCachedLevels)
-  // The address of a file held in memory ends with the running page.
-  const ofThisPage = card.src?.startsWith('blob:') ? { src: undefined } : {}
-  return patched<AudioTrack>(card, {
-    ...ofThisPage,
-    ...Object.fromEntries(unsaved.map((field) => [field, undefined])),
-  })
+  return patched<AudioTrack>(card, unsavedFields(card, omitCachedLevels))
 }
 
 function savedProject(project: Project, omitCachedLevels: boolean): Project {
   const repaired = normalizeProjectMarkerLinks(normalizeProjectLyrics(normalizeCueProject(project)))
   return {
-    ...repairFields(repaired, PROJECT_RULES),
-    categories: repaired.categories.map((category) => repairFields(category, CATEGORY_RULES)),
+    ...PROJECT_RULES.repair(repaired),
+    categories: repaired.categories.map((category) => CATEGORY_RULES.repair(category)),
     tracks: normalizeAllTrackSlots(repaired.tracks).map((card) => savedCard(card, omitCachedLevels)),
   }
 }
@@ -84,13 +80,11 @@ function savesTheSame(before: Project, after: Project, omitCachedLevels: boolean
   return after.tracks.every((card, index) => {
     const old = before.tracks[index]!
     if (card === old) return true
-    const unsaved = unsavedFields(card as AudioTrack, omitCachedLevels)
-    const unsavedBefore = unsavedFields(old as AudioTrack, omitCachedLevels)
-    return sameFields(
-      old,
-      card,
-      unsaved.filter((field) => unsavedBefore.includes(field)),
+    const unsavedBefore = unsavedFields(old, omitCachedLevels)
+    const unsaved = Object.keys(unsavedFields(card, omitCachedLevels)).filter(
+      (field) => field in unsavedBefore,
     )
+    return sameFields(old, card, unsaved)
   })
 }
 

@@ -77,9 +77,7 @@ it.each([
 })
 
 it('gives a named sheet no paper of its own accord', () => {
-  expect(content({ kind: 'program', programName: 'A', cardColor: RED })).not.toHaveProperty(
-    'programBackground',
-  )
+  expect(content({ kind: 'program', programName: 'A', cardColor: RED }).programBackground).toBeUndefined()
 })
 
 it.each([

@@ -1,7 +1,7 @@
 import { cutText } from '../text/cut'
 import { isRecord } from '../values'
 import { isCardColor } from './card-fields'
-import { type FieldRules, inRange, isFlag, isText, oneOf, passesRules } from './field-rules'
+import { FieldRules, inRange, isFlag, isText, oneOf, optional } from './field-rules'
 import { MAX_NOTE_RUNS, type NoteRun, type TextTrack } from './records'
 
 export const DEFAULT_NOTE_FONT_SIZE = 22
@@ -30,23 +30,25 @@ const GENERIC_TITLES = new Set([
 ])
 
 /** What the content fields of any saved card may hold. */
-export const CONTENT_RULES: FieldRules = [
-  ['noteText', { accepts: isText }],
-  ['noteContentVersion', { accepts: (value) => value === 1 }],
-  ['noteTextColor', { accepts: isCardColor }],
-  ['noteFontSize', { accepts: inRange(MIN_FONT_SIZE, MAX_FONT_SIZE) }],
-  ['programName', { accepts: (value) => isText(value) && value.length <= MAX_NAME }],
-  ['programBackground', { accepts: isCardColor }],
-  ['noteTextAlign', { accepts: oneOf(ALIGNMENTS) }],
-  ['noteFontFamily', { accepts: oneOf(FAMILIES) }],
-  ['noteFontWeight', { accepts: oneOf(WEIGHTS) }],
-  ['noteItalic', { accepts: isFlag }],
-  ['noteRuns', { accepts: (runs, card) => runsCover(runs, isText(card.noteText) ? card.noteText : '') }],
-]
+export const CONTENT_RULES = {
+  noteText: optional(isText),
+  noteContentVersion: optional((value) => value === 1),
+  noteTextColor: optional(isCardColor),
+  noteFontSize: optional(inRange(MIN_FONT_SIZE, MAX_FONT_SIZE)),
+  programName: optional((value) => isText(value) && value.length <= MAX_NAME),
+  programBackground: optional(isCardColor),
+  noteTextAlign: optional(oneOf(ALIGNMENTS)),
+  noteFontFamily: optional(oneOf(FAMILIES)),
+  noteFontWeight: optional(oneOf(WEIGHTS)),
+  noteItalic: optional(isFlag),
+  noteRuns: optional((runs, card) => runsCover(runs, isText(card.noteText) ? card.noteText : '')),
+}
+
+const contentRules = new FieldRules(CONTENT_RULES)
 
 /** The card's content fields are acceptable as stored. */
 export function validNoteContent(card: object): boolean {
-  return passesRules(card as Readonly<Record<string, unknown>>, CONTENT_RULES)
+  return contentRules.accept(card)
 }
 
 function runsCover(runs: unknown, text: string): boolean {
@@ -136,7 +138,7 @@ function programFields(card: Partial<TextTrack>, derivedTitle: string) {
   return {
     title: programName.trim() || FALLBACK_TITLE.program,
     programName,
-    ...(paper !== undefined && { programBackground: paper }),
+    programBackground: paper,
   }
 }
 
@@ -151,7 +153,7 @@ export function normalizeNoteContent(card: Partial<TextTrack>) {
     noteContentVersion: 1 as const,
     title,
     noteFontSize: fontSize(card.noteFontSize),
-    ...(isCardColor(card.noteTextColor) && { noteTextColor: card.noteTextColor }),
+    noteTextColor: isCardColor(card.noteTextColor) ? card.noteTextColor : undefined,
     ...(isProgram && programFields(card, title)),
     noteTextAlign: pick(ALIGNMENTS, card.noteTextAlign, 'left'),
     noteFontFamily: pick(FAMILIES, card.noteFontFamily, 'sans'),
