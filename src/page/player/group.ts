@@ -1,29 +1,16 @@
 import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
-import { cutText } from '#shared/text/cut'
 import { PLAYBACK_LIMIT, PLAYBACK_LIMIT_MESSAGE, type PlaybackLease } from '../audio/capacity'
-import type { Deck, OutputBus } from '../audio/decks/deck'
-import { openEnvelope } from '../audio/decks/gain'
+import type { OutputBus } from '../audio/decks/deck'
 import { recordPlaybackDiagnostic } from '../shell/diagnostics'
 import { BUSES, type PlayerCore } from './core'
-import { abandonDeck, beginDeck, confirmDeck } from './deck-start'
-import type { StartPhase } from './guards'
+import { type AskedFor, startTogether } from './group-start'
 import type { GroupOps } from './ops'
-import { startList } from './playback-lists'
-import { openRoute } from './routes'
-import type { PlayerState } from './state'
-
-const START_LIMIT_MS = 8000
-const NAMED_FAILURES = 3
-const NAME_LENGTH = 48
 
 /** The cards of a group that go to one bus. */
 interface BusPart {
   readonly bus: OutputBus
   readonly tracks: readonly AudioTrack[]
 }
-
-/** The window when the operator asked for the start. */
-type AskedFor = Pick<PlayerState, 'selection' | 'playingId'>
 
 /** Starts several cards at once: one reservation for all, and one notice for all that failed. */
 export function createGroup(core: PlayerCore): GroupOps {
@@ -108,149 +95,4 @@ export function createGroup(core: PlayerCore): GroupOps {
       }
     },
   }
-}
-
-interface Member {
-  readonly track: AudioTrack
-  readonly deck: Deck
-  readonly generation: number
-  started: boolean
-}
-
-/** Several cards of the main bus: every deck stands ready before the first one sounds. */
-async function startTogether(
-  core: PlayerCore,
-  tracks: readonly AudioTrack[],
-  lease: PlaybackLease,
-  before: AskedFor,
-): Promise<void> {
-  const { env, store, memory, library, guards, engine, seeks, ops } = core
-  const refusal = tracks.map((track) => guards.start(track, 'request')).find(Boolean)
-  if (refusal) {
-    if (refusal.message) ops.notify(refusal.message)
-    return
-  }
-  if (tracks.some((track) => !track.src || track.status !== 'ready')) {
-    return ops.notify('框选的音乐中有尚未 READY 的曲目，请检查后再同时播放')
-  }
-
-  const { main } = memory.bus
-  main.queue = []
-  main.handledEnds.clear()
-  main.commandGeneration += 1
-  const command = main.commandGeneration
-  const members: Member[] = []
-  const failed = new Map<string, string>()
-  let leading: Member | null = null
-
-  const owns = ({ track, deck, generation }: Member) =>
-    !deck.disposed && deck.generation === generation && engine.decks.get(track.id) === deck
-
-  function isCurrent(member: Member, phase: StartPhase): boolean {
-    if (!owns(member)) return false
-    const { track, deck } = member
-    const latest = library.track(track.id)
-    const wanted =
-      latest?.src === deck.sourceUrl &&
-      ops.desiredOutputBus(latest) === 'main' &&
-      lease.isCurrent(track.id) &&
-      !guards.start(latest, phase) &&
-      deck.playRequested &&
-      !deck.stopRequest
-    if (!wanted) abandonDeck(deck)
-    return wanted
-  }
-
-  function fail(track: AudioTrack, reason: string, error: unknown, member?: Member): void {
-    if (member) {
-      if (!owns(member)) return
-      abandonDeck(member.deck)
-      member.deck.audio.currentTime = track.cueIn
-    }
-    lease.release(track.id)
-    failed.set(track.id, track.title)
-    const errorName = error instanceof Error ? error.name : 'Error'
-    recordPlaybackDiagnostic(
-      'transport.group-member-failed',
-      { trackId: track.id, reason, errorName, count: tracks.length },
-      true,
-    )
-    focus()
-  }
-
-  /** Gives the transport to the card that the operator meant, and never takes it from a newer choice. */
-  function focus(): void {
-    if (main.commandGeneration !== command) return
-    const asked = members.find((member) => member.track.id === before.selection.primaryId)
-    if (asked && owns(asked) && asked.deck.pending) return
-    const sounds = (member: Member | null | undefined) =>
-      !!member?.started && owns(member) && !member.deck.audio.paused && !member.deck.audio.ended
-    const next = [asked, leading, ...members].find(sounds)
-    if (!next || next === leading) return
-    const { selection, playingId } = store.get()
-    const soundsElsewhere = (id: string | null) =>
-      !!id && id !== next.track.id && ops.readPlaybackSession(id)?.sounding === true
-    if (selection !== before.selection && soundsElsewhere(selection.primaryId)) return
-    const taken = playingId !== before.playingId && playingId !== leading?.track.id
-    if (taken && soundsElsewhere(playingId)) return
-    leading = next
-    const { id } = next.track
-    const scope = memory.playbackLists.get(id)?.navigationScope ?? ops.captureNavigationScope(next.track)
-    ops.commitShowNavigation(id, scope, 'main')
-    if (selection.primaryId === id) ops.setTransportMonitorId(null)
-    ops.turnPrimary(id, next.deck.audio.currentTime || 0)
-  }
-
-  for (const track of tracks) {
-    if (!lease.isCurrent(track.id)) continue
-    memory.playbackLists.set(track.id, startList(core, track))
-    try {
-      const deck = ops.ensureDeck(track, 'main')
-      if (!deck) throw new Error('no deck')
-      memory.pausedPlayback.delete(track.id)
-      const position = seeks.get(track, 'main')
-      const generation = beginDeck(core, deck, ops.scheduledTrack(track), { restart: true, position })
-      members.push({ track, deck, generation, started: false })
-    } catch (error) {
-      fail(track, 'preparation', error)
-    }
-  }
-
-  const anyWanted = () => members.filter((member) => isCurrent(member, 'waiting')).length > 0
-  try {
-    if (anyWanted()) await openRoute(core, 'main')!.connect(anyWanted)
-  } catch (error) {
-    for (const member of members) fail(member.track, 'output', error, member)
-  }
-
-  await Promise.all(
-    members.map(async (member) => {
-      const { track, deck } = member
-      if (!isCurrent(member, 'waiting')) return
-      let stopTimer = () => {}
-      const tooLong = new Promise<never>((_, reject) => {
-        const timeout = new DOMException('the media did not start', 'TimeoutError')
-        stopTimer = env.timer(START_LIMIT_MS, () => reject(timeout))
-      })
-      try {
-        openEnvelope(deck, ops.scheduledTrack(track))
-        await Promise.race([deck.audio.play(), tooLong])
-        if (!isCurrent(member, 'sounding')) return
-        confirmDeck(core, deck, track)
-        member.started = true
-      } catch (error) {
-        const timedOut = error instanceof DOMException && error.name === 'TimeoutError'
-        fail(track, timedOut ? 'timeout' : 'decoder-rejected', error, member)
-      } finally {
-        stopTimer()
-        lease.release(track.id)
-        focus()
-      }
-    }),
-  )
-
-  if (failed.size === 0 || main.commandGeneration !== command) return
-  const short = (title: string) => (title.length > NAME_LENGTH ? `${cutText(title, NAME_LENGTH)}…` : title)
-  const names = [...failed.values()].slice(0, NAMED_FAILURES).map(short).join('、')
-  ops.notify(`${failed.size} 首音乐未能开始播放（${names}）。请检查音频输出和素材状态后重试。`, 'error')
 }

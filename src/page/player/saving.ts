@@ -47,6 +47,11 @@ export function createSaving(core: PlayerCore): SavingOps {
   let timer: Stop | null = null
   let preparation: Stop | null = null
 
+  const cancelTimer = () => {
+    timer?.()
+    timer = null
+  }
+
   const prepared = () => prepare(store.get().projects, { omitCachedLevels })
 
   /** The same object as long as nothing that is saved has changed. */
@@ -71,7 +76,7 @@ export function createSaving(core: PlayerCore): SavingOps {
 
   function beginPass(): void {
     if (!maySave()) return
-    timer?.()
+    cancelTimer()
     pass += 1
     const own = pass
     store.set({ saveState: 'saving' })
@@ -130,11 +135,11 @@ export function createSaving(core: PlayerCore): SavingOps {
     try {
       await endImport()
       refuseClose()
-      timer?.()
+      cancelTimer()
       pass += 1
       store.set({ saveState: 'saving' })
       await saveUntilStill()
-      timer?.()
+      cancelTimer()
       store.set({ saveState: 'saved' })
     } finally {
       memory.closing = false
@@ -179,12 +184,12 @@ export function createSaving(core: PlayerCore): SavingOps {
       return answer
     },
     async saveNow(force) {
+      if (!maySave()) return
       const state = snapshot()
       const { lastSaved } = memory
       const recent = lastSaved && env.wallClock() - lastSaved.at < CHECKPOINT_MS
       if (lastSaved?.snapshot === state || (!force && recent)) return
-      timer?.()
-      timer = null
+      cancelTimer()
       pass += 1
       const own = pass
       store.set({ saveState: 'saving' })

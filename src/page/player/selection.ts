@@ -1,5 +1,5 @@
 import { navigationAudioQueue, selectionForProject } from '#shared/show/order'
-import { isAudioTrack, type Track } from '#shared/show/records'
+import { isAudioTrack, type Project, type ShowView, type Track } from '#shared/show/records'
 import { sequenceSelection, sequentialInCategory, setCategorySequence } from '#shared/show/sequences'
 import { resolveTransportPlayingId } from '#shared/transport/followed-card'
 import type { PlayerCore } from './core'
@@ -144,8 +144,8 @@ export function createSelection(core: PlayerCore): SelectionOps {
 /** The first card of a sequence that the selection starts. */
 export function firstOfSequence(
   { derived }: PlayerCore,
-  project: NonNullable<ReturnType<PlayerCore['library']['project']>>,
-  view: string | null,
+  project: Project,
+  view: ShowView,
 ): Track | undefined {
   const { ids, primaryId } = derived.readSelection()
   const queue = navigationAudioQueue(project, view)
