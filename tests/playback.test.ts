@@ -1,3 +1,5 @@
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { prepareShow } from './harness/library'
@@ -44,4 +46,18 @@ test('everything is back after the process was killed a second after the last ch
   await app.page.getByText('finale').first().dblclick()
   await sleep(500)
   expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
+})
+
+test('a library that cannot be read is left as it is, with its music, and the operator knows', async () => {
+  await app.quit()
+  const files = (await readdir(app.folder)).filter((name) => name.startsWith('state.json'))
+  for (const name of files) await writeFile(join(app.folder, name), '{"damaged')
+  const music = await readdir(join(app.folder, 'media'))
+  await app.open()
+  await app.sees('本地项目读取失败')
+  await app.page.getByText('全部音乐').first().click()
+  await sleep(1000)
+  await app.quit()
+  expect(await readFile(join(app.folder, 'state.json'), 'utf8')).toBe('{"damaged')
+  expect(await readdir(join(app.folder, 'media'))).toEqual(music)
 })
