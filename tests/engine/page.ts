@@ -13,6 +13,7 @@ import { createAudioEngine } from '../../src/page/audio/engine'
 import { createOutputDevices } from '../../src/page/audio/outputs/devices'
 import { browserAudio, browserEnv } from '../../src/page/browser-env'
 import { testCard } from '../../src/page/testing/card'
+import { createEar } from './ear'
 
 const RATE = 48_000
 
@@ -127,6 +128,34 @@ const page = {
     disposeDeck(deck)
     cards.delete(id)
     URL.revokeObjectURL(track.src)
+  },
+
+  /** How late a waiting card sounds after its start, beside a bare media element in the same context. */
+  async startDelays(rounds: number): Promise<{ card: number[]; bare: number[] }> {
+    const tone = { hertz: 200, seconds: 2 }
+    await page.load('measured', tone)
+    const context = engine.ensureAudioEngine(100)
+    const ear = await createEar(context)
+    engine.masterGain!.connect(ear.input)
+    const bare = audio.newMedia(toneFile(tone))
+    context.createMediaElementSource(bare).connect(ear.input)
+    const delays = { card: [] as number[], bare: [] as number[] }
+    const pause = () => new Promise((resolve) => setTimeout(resolve, 150 + Math.random() * 30))
+    for (let round = 0; round < rounds; round++) {
+      await pause()
+      const card = await ear.delayOf(async () => {
+        await engine.resumeContext(100)
+        await engine.routeOutput('default')
+        await page.start('measured')
+      })
+      delays.card.push(card)
+      await page.stop('measured', 0)
+      await pause()
+      delays.bare.push(await ear.delayOf(() => bare.play()))
+      bare.pause()
+      bare.currentTime = 0
+    }
+    return delays
   },
 
   /** Keeps the programme on an output for as long as there is one, as the Player does. */

@@ -1,3 +1,4 @@
+import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { createServer, type ViteDevServer } from 'vite'
@@ -15,10 +16,13 @@ export class EngineApp {
     private readonly browser: Browser,
     private readonly page: Page,
     private readonly session: CDPSession,
+    /** A word that stands on the browser's command line and on no other. */
+    private readonly profile: string,
   ) {}
 
   static async open(): Promise<EngineApp> {
     const sound = await openSoundServer()
+    const folder = sound.environment.XDG_RUNTIME_DIR!
     const server = await createServer({
       configFile: false,
       root: join(import.meta.dirname, '../engine'),
@@ -33,13 +37,13 @@ export class EngineApp {
       executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
       env: { ...process.env, ...sound.environment } as Record<string, string>,
       ignoreDefaultArgs: ['--mute-audio'],
-      args: FLAGS,
+      args: [...FLAGS, `--engine-test=${folder}`],
     })
     const context = await browser.newContext({ permissions: ['microphone'] })
     const page = await context.newPage()
     await page.goto(origin)
     await page.waitForFunction(() => 'page' in window)
-    return new EngineApp(sound, server, browser, page, await context.newCDPSession(page))
+    return new EngineApp(sound, server, browser, page, await context.newCDPSession(page), folder)
   }
 
   /** Runs something in the page, which gets the engine and a value. */
@@ -58,6 +62,27 @@ export class EngineApp {
     const { metrics } = await this.session.send('Performance.getMetrics')
     const value = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? Number.NaN
     return { stages: value('AudioHandlers'), heap: value('JSHeapUsedSize') }
+  }
+
+  /** Processor time that all processes of the browser have used so far, in seconds. */
+  async processorSeconds(): Promise<number> {
+    const processes = new Map<number, { parent: number; ticks: number; own: boolean }>()
+    for (const id of (await readdir('/proc')).filter((name) => /^\d+$/.test(name))) {
+      const read = (name: string) => readFile(`/proc/${id}/${name}`, 'utf8').catch(() => '')
+      const stat = await read('stat')
+      const [, parent, ...fields] = stat.slice(stat.lastIndexOf(')') + 2).split(' ')
+      const ticks = Number(fields[9]) + Number(fields[10])
+      const own = (await read('cmdline')).includes(this.profile)
+      processes.set(Number(id), { parent: Number(parent), ticks, own })
+    }
+    // Helpers of the browser rewrite their command lines: they are told by their ancestors.
+    const belongs = (id: number): boolean => {
+      const one = processes.get(id)
+      return one !== undefined && (one.own || belongs(one.parent))
+    }
+    let ticks = 0
+    for (const [id, one] of processes) if (belongs(id)) ticks += one.ticks
+    return ticks / 100
   }
 
   async end(): Promise<void> {
