@@ -56,56 +56,53 @@ export function withLinks(card: Track, links: readonly WaveformMarkerLink[]): Tr
   return patched<AudioTrack>(card as AudioTrack, { waveformMarkerLinks: links })
 }
 
-/** The links of a show by source card. */
-type LinkGraph = Map<Track, WaveformMarkerLink[]>
+/** The links of a show by the identifier of their source card. */
+type LinkGraph = Map<string, WaveformMarkerLink[]>
 
 /** The links whose target is another music card of the show, as many as a show may have. */
-function linkGraph(tracks: readonly Track[]): { graph: LinkGraph; cards: Map<string, Track | null> } {
+function linkGraph(tracks: readonly Track[]): LinkGraph {
+  /** Null for an identifier that occurs twice: nobody could tell which card is meant. */
   const cards = new Map<string, Track | null>()
   for (const card of tracks) cards.set(card.id, cards.has(card.id) ? null : card)
   const graph: LinkGraph = new Map()
   let count = 0
   for (const card of tracks) {
-    const links = cards.get(card.id) === null ? [] : normalizeMarkerLinks(card)
-    const kept = links.filter(({ targetId }) => {
+    if (card.waveformMarkerLinks === undefined || cards.get(card.id) === null) continue
+    const links = normalizeMarkerLinks(card).filter(({ targetId }) => {
       const target = cards.get(targetId)
       if (!target || target === card || !isAudioTrack(target) || count === MAX_PROJECT_MARKER_LINKS)
         return false
       count += 1
       return true
     })
-    graph.set(card, kept)
+    graph.set(card.id, links)
   }
-  return { graph, cards }
+  return graph
 }
 
 /**
  * Drops every link that closes a circle: a card must never start itself again. An imported chain may be of
  * any length, hence a stack in place of recursion.
  */
-function breakCircles(graph: LinkGraph, cards: ReadonlyMap<string, Track | null>): void {
-  const state = new Map<Track, 'open' | 'done'>()
+function breakCircles(graph: LinkGraph): void {
+  const state = new Map<string, 'open' | 'done'>()
   for (const root of graph.keys()) {
     if (state.has(root)) continue
     state.set(root, 'open')
-    const path = [{ card: root, next: 0 }]
+    const path = [{ id: root, next: 0 }]
     for (let top = path.at(-1); top; top = path.at(-1)) {
-      const links = graph.get(top.card)!
-      const link = links[top.next]
-      if (!link) {
-        state.set(top.card, 'done')
+      const links = graph.get(top.id) ?? []
+      const targetId = links[top.next]?.targetId
+      if (targetId === undefined) {
+        state.set(top.id, 'done')
         path.pop()
-        continue
-      }
-      const target = cards.get(link.targetId)!
-      if (state.get(target) === 'open') {
+      } else if (state.get(targetId) === 'open') {
         links.splice(top.next, 1)
-        continue
-      }
-      top.next += 1
-      if (!state.has(target)) {
-        state.set(target, 'open')
-        path.push({ card: target, next: 0 })
+      } else {
+        top.next += 1
+        if (state.has(targetId)) continue
+        state.set(targetId, 'open')
+        path.push({ id: targetId, next: 0 })
       }
     }
   }
@@ -115,9 +112,9 @@ function breakCircles(graph: LinkGraph, cards: ReadonlyMap<string, Track | null>
 export function normalizeProjectMarkerLinks(project: Project): Project {
   if (!isRecord(project) || !Array.isArray(project.tracks)) return project
   if (!project.tracks.some((card) => Object.hasOwn(card, 'waveformMarkerLinks'))) return project
-  const { graph, cards } = linkGraph(project.tracks)
-  breakCircles(graph, cards)
-  const tracks = project.tracks.map((card) => withLinks(card, graph.get(card)!))
+  const graph = linkGraph(project.tracks)
+  breakCircles(graph)
+  const tracks = project.tracks.map((card) => withLinks(card, graph.get(card.id) ?? []))
   return tracks.some((card, index) => card !== project.tracks[index]) ? { ...project, tracks } : project
 }
 
