@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { t } from '../../text/localization'
 
 const FILE = 'instance.sock'
 const ANSWER_LIMIT_MS = 5_000
@@ -32,7 +33,8 @@ export class SingleInstance {
       if (answer === 'shown') return false
       // It was just ending, and has left its place by now.
       if (answer === 'ended') continue
-      if (answer === 'silent') throw new Error('已有一个播放器在运行，但没有响应。请先结束它，再重新启动。')
+      if (answer === 'silent')
+        throw new Error(t('已有一个播放器在运行，但没有响应。请先结束它，再重新启动。'))
       this.#removeFile()
       if (!(await this.#listen())) continue
       await sleep(SETTLED_MS)
