@@ -1,0 +1,37 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { PersistedStateDocument } from '../src/shared/show/records'
+import { prepareShow } from './harness/library'
+import { PlayerApp } from './harness/player-app'
+import { OUTPUT_LABELS } from './harness/sound'
+
+let app: PlayerApp
+beforeAll(async () => {
+  app = await PlayerApp.prepare({ sound: true })
+  await prepareShow(app.folder, [{ name: 'song', hertz: 300, seconds: 60 }])
+  await app.open()
+  await app.sees('song')
+})
+afterAll(() => app?.end())
+
+test('after a restart, the programme plays on the output that was chosen before', async () => {
+  const deviceId = await app.page.evaluate(async (label) => {
+    const devices = await navigator.mediaDevices.enumerateDevices()
+    return devices.find((one) => one.kind === 'audiooutput' && one.label === label)?.deviceId
+  }, OUTPUT_LABELS.monitor)
+  await app.quit()
+  const file = join(app.folder, 'state.json')
+  const document: PersistedStateDocument = JSON.parse(await readFile(file, 'utf8'))
+  const data = { ...document.data, outputDeviceId: deviceId! }
+  await writeFile(file, JSON.stringify({ ...document, data }))
+
+  await app.open()
+  await app.sees('song')
+  await app.page.getByText('song').first().dblclick()
+  await sleep(1000)
+  const [hall, chosen] = await Promise.all([app.heard('main', 0.5), app.heard('monitor', 0.5)])
+  expect(hall.level()).toBeLessThan(-90)
+  expect(chosen.pitch()).toBeCloseTo(300, -1)
+})
