@@ -10,6 +10,7 @@ import { t } from '../text/i18n'
 import { AppShell } from './app-shell'
 import { Cards, Places, Transport } from './first-view'
 import { Header } from './header'
+import { MonitorSettings } from './monitor-settings'
 import { PanelErrorBoundary } from './panel-error-boundary'
 import { StartupSplash } from './startup-splash'
 import { useDerived, usePlayer, usePlayerState } from './use-player'
@@ -45,7 +46,7 @@ export function MainWindow() {
         <ErrorNotice />
         {menuOpen && (
           <PanelErrorBoundary name="设置" className="over-window" onDismiss={closeMenu}>
-            <SupportDialog onClose={closeMenu} />
+            <SupportDialog onClose={closeMenu} monitorSettings={<MonitorSettings />} />
           </PanelErrorBoundary>
         )}
         <PanelErrorBoundary name="顶栏">
