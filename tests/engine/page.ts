@@ -10,6 +10,7 @@ import {
 } from '../../src/page/audio/decks/gain'
 import { seekDeckSmoothly } from '../../src/page/audio/decks/seek'
 import { createAudioEngine } from '../../src/page/audio/engine'
+import { attachMarkerLinkPlayback } from '../../src/page/audio/marker-watcher'
 import { createOutputDevices } from '../../src/page/audio/outputs/devices'
 import { browserAudio, browserEnv } from '../../src/page/browser-env'
 import { testCard } from '../../src/page/testing/card'
@@ -70,6 +71,8 @@ const once = (target: EventTarget, event: string) =>
 const page = {
   engine,
   messages,
+  /** The markers that have fired, by card, with the position at which they did. */
+  fired: {} as Record<string, { time: number; position: number }[]>,
 
   async outputs(): Promise<Record<string, string>> {
     const records = await audio.outputs!()
@@ -100,8 +103,30 @@ const page = {
     deck.generation += 1
     deck.playRequested = true
     openEnvelope(deck, track)
+    deck.markerPlayback?.begin(deck.audio.currentTime)
     await deck.audio.play()
     scheduleCueEnvelope(deck, track, true)
+  },
+
+  /** Links markers of a card; those that fire are found in `fired`. */
+  watchMarkers(id: string, times: number[]): void {
+    const { deck, track } = cards.get(id)!
+    const links = times.map((time) => ({ time, targetId: 'another' }))
+    const fired: { time: number; position: number }[] = []
+    page.fired[id] = fired
+    deck.markerPlayback = attachMarkerLinkPlayback(deck.audio, {
+      timer: env.timer,
+      getState: () => ({
+        links,
+        cueIn: 0,
+        cueOut: track.duration,
+        enabled: deck.playRequested,
+        blocked: deck.isFadingOut || deck.stopRequest !== undefined,
+      }),
+      onTrigger({ time }) {
+        fired.push({ time, position: deck.audio.currentTime })
+      },
+    })
   },
 
   seek(id: string, position: number): Promise<number> {
