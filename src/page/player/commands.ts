@@ -1,4 +1,4 @@
-import { cueEnd, cueStart } from '#shared/show/cards'
+import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { sequentialInCategory } from '#shared/show/sequences'
 import type { Deck, OutputBus } from '../audio/decks/deck'

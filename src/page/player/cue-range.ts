@@ -1,4 +1,4 @@
-import { cueEnd, cueStart } from '#shared/show/cards'
+import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 
 /** A position this close before the out point counts as having reached it. */

@@ -1,5 +1,5 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
-import { cueEnd, cueStart } from '#shared/show/cards'
+import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import type { Deck } from '../audio/decks/deck'
 import {

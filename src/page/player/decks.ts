@@ -1,4 +1,4 @@
-import { cueStart } from '#shared/show/cards'
+import { cueStart } from '#shared/show/cue-range'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { createDeck } from '../audio/decks/create'
 import type { Deck } from '../audio/decks/deck'

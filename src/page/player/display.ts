@@ -1,4 +1,5 @@
-import { cueEnd, cueLabel, cueStart } from '#shared/show/cards'
+import { cueLabel } from '#shared/show/cards'
+import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { isAudioTrack, type Project } from '#shared/show/records'
 import { categorySequence } from '#shared/show/sequences'
 import { type StandbyPlaybackStatus, standbyPlaybackStatuses } from '../library/standby-status'

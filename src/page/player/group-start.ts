@@ -1,4 +1,4 @@
-import { cueStart } from '#shared/show/cards'
+import { cueStart } from '#shared/show/cue-range'
 import type { AudioTrack } from '#shared/show/records'
 import { cutText } from '#shared/text/cut'
 import type { PlaybackLease } from '../audio/capacity'

@@ -1,4 +1,4 @@
-import { cueEnd, cueStart } from '#shared/show/cards'
+import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { isAudioTrack, type WaveformMarkerLink } from '#shared/show/records'
 import { trackForDeck } from '../audio/decks/gain'
 import { attachMarkerLinkPlayback, type MarkerTriggerContext } from '../audio/marker-watcher'

@@ -1,5 +1,5 @@
 import type { Stop } from '#shared/scope'
-import { cueStart } from '#shared/show/cards'
+import { cueStart } from '#shared/show/cue-range'
 import { recordPlaybackDiagnostic } from '../shell/diagnostics'
 import { startVisualPlaybackLoop } from '../waveform/paint-loop'
 import { stageWaveClock } from '../waveform/stage-wave-clock'

@@ -1,4 +1,4 @@
-import { cueEnd } from '#shared/show/cards'
+import { cueEnd } from '#shared/show/cue-range'
 import { isAudioTrack } from '#shared/show/records'
 import { PLAYBACK_LIMIT_MESSAGE } from '../audio/capacity'
 import { isBusyDeck, type PlayerCore } from './core'

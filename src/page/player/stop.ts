@@ -1,4 +1,4 @@
-import { cueStart } from '#shared/show/cards'
+import { cueStart } from '#shared/show/cue-range'
 import type { Deck, StopMode } from '../audio/decks/deck'
 import { disposeDeck, trimIdleDecks } from '../audio/decks/disposal'
 import { stopDeckWithFade, trackForDeck } from '../audio/decks/gain'

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { category, frozen, note, song } from '../testing/cards'
-import { cueEnd, cueStart, makeId, normalizeNoteTrack, normalizeStandbyTarget } from './cards'
+import { makeId, normalizeNoteTrack, normalizeStandbyTarget } from './cards'
+import { cueEnd, cueStart } from './cue-range'
 import type { Track } from './records'
 
 const odd = (fields: object) => frozen({ ...song('a'), ...fields } as Track)

@@ -128,23 +128,6 @@ export function makeId(prefix: string): string {
   return `${prefix}-${Date.now()}-${Math.random().toString(36).slice(2, 9)}`
 }
 
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
-}
-
-const isMeasured = (duration: number) => Number.isFinite(duration) && duration > 0
-
-/** The effective in point, seconds of the file. */
-export function cueStart(card: Pick<Track, 'duration' | 'cueIn'>): number {
-  return isMeasured(card.duration) ? clamp(Number(card.cueIn) || 0, 0, card.duration) : 0
-}
-
-/** The effective out point, never before the in point. */
-export function cueEnd(card: Pick<Track, 'duration' | 'cueIn' | 'cueOut'>): number {
-  if (!isMeasured(card.duration)) return 0
-  return clamp(card.cueOut > 0 ? Number(card.cueOut) : card.duration, cueStart(card), card.duration)
-}
-
 /** The name that lists show. */
 export function cueLabel(card: Pick<Track, 'note' | 'title'>): string {
   return card.note?.trim() || card.title

@@ -1,4 +1,4 @@
-import { cueEnd, cueStart } from './cards'
+import { cueEnd, cueStart } from './cue-range'
 import { MAX_WAVEFORM_MARKERS, type Track } from './records'
 
 export function isPositive(duration: unknown): duration is number {
