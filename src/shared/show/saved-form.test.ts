@@ -144,7 +144,11 @@ describe('a single odd value', () => {
   ]
   const saves = (changed: object) => {
     const projects = preparePersistedProjects(frozen([changed as Project]))
-    expect(isPersistedState(JSON.parse(JSON.stringify({ version: 1, projects })))).toBe(true)
+    const text = JSON.stringify(projects)
+    const stored = JSON.parse(text)
+    expect(isPersistedState({ version: 1, projects: stored })).toBe(true)
+    // What was mended once stays as it is.
+    expect(JSON.stringify(preparePersistedProjects(stored))).toBe(text)
     return projects[0]!
   }
   const cardOf = (saved: Project, id: string) => saved.tracks.find((track) => track.id === id)
