@@ -1,8 +1,8 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { Emitter } from '../events'
 import { browserFlags } from './browser-flags'
 import { type BrowserProcess, startBrowserProcess } from './browser-process'
 import { Connection, type Session } from './connection'
+import { profileReleased } from './profile'
 
 /** One page of the browser, in a window of its own. */
 export interface PageTarget {
@@ -73,6 +73,14 @@ export class Browser {
   /** Resolves once no process of the browser is left. */
   async close(): Promise<void> {
     await this.#opening
+    await this.#end()
+  }
+
+  kill(): void {
+    this.#running?.process.kill()
+  }
+
+  async #end(): Promise<void> {
     const running = this.#running
     if (!running) return
     running.pages.clear()
@@ -82,44 +90,35 @@ export class Browser {
     clearTimeout(late)
   }
 
-  kill(): void {
-    this.#running?.process.kill()
-  }
-
   async #open(address: string, size: { width: number; height: number }): Promise<PageTarget> {
     // Without windows the browser is on its way out.
-    if (this.#running?.pages.size === 0) await this.close()
+    if (this.#running?.pages.size === 0) await this.#end()
     const { asRoot, testPort } = this.#settings
     const executable = this.#settings.executable()
-    const flags = browserFlags({ profile: this.#settings.profile(), address, ...size, asRoot, testPort })
-    const deadline = Date.now() + OPENING_LIMIT_MS
-    for (;;) {
-      const opened = new Promise<PageTarget>((resolve) => {
-        this.#expected = resolve
-      })
-      const process = startBrowserProcess(executable, flags)
-      // A second start of the browser hands its window to the first and ends.
-      const first = !this.#running
-      if (first) this.#adopt(process)
-      const left = AbortSignal.timeout(Math.max(0, deadline - Date.now()))
-      const outcome = await Promise.race([
-        opened,
-        first ? process.ended : new Promise<never>(() => {}),
-        new Promise<null>((resolve) => left.addEventListener('abort', () => resolve(null))),
-      ])
-      this.#expected = null
-      if (outcome && 'session' in outcome) return outcome
-      // It also ends at once when the browser of a killed run has not quite gone.
-      if (outcome?.code === 0 && Date.now() < deadline) {
-        await sleep(200)
-        continue
-      }
-      process.kill()
-      throw new Error(`The browser ${executable} opened no window. ${outcome?.words ?? ''}`.trim())
-    }
+    const profile = this.#settings.profile()
+    if (!this.#running) await profileReleased(profile)
+    const opened = new Promise<PageTarget>((resolve) => {
+      this.#expected = resolve
+    })
+    const process = startBrowserProcess(
+      executable,
+      browserFlags({ profile, address, ...size, asRoot, testPort }),
+    )
+    // A second start of the browser hands its window to the first and ends.
+    const owner = this.#running?.process ?? this.#adopt(process)
+    const late = AbortSignal.timeout(OPENING_LIMIT_MS)
+    const outcome = await Promise.race([
+      opened,
+      owner.ended,
+      new Promise<null>((resolve) => late.addEventListener('abort', () => resolve(null))),
+    ])
+    this.#expected = null
+    if (outcome && 'session' in outcome) return outcome
+    process.kill()
+    throw new Error(`The browser ${executable} opened no window. ${outcome?.words ?? ''}`.trim())
   }
 
-  #adopt(process: BrowserProcess): void {
+  #adopt(process: BrowserProcess): BrowserProcess {
     const connection = new Connection(process.input, process.output, this.#settings.report)
     const running: Running = { process, connection, pages: new Set() }
     this.#running = running
@@ -158,5 +157,6 @@ export class Browser {
     browser
       .call('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter })
       .catch(() => {})
+    return process
   }
 }

@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 
 const BLOCK = 2
 
@@ -25,4 +26,29 @@ export function prepareProfile(folder: string): void {
   if (existsSync(file)) return
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
   writeFileSync(file, JSON.stringify(SETTINGS))
+}
+
+const RELEASE_LIMIT_MS = 5_000
+
+/**
+ * The browser of a killed run needs a moment to end. A new one started meanwhile would hand its window over to
+ * it, and be lost with it.
+ */
+export async function profileReleased(folder: string): Promise<void> {
+  const deadline = Date.now() + RELEASE_LIMIT_MS
+  while (isInUse(folder)) {
+    if (Date.now() > deadline) throw new Error(`Another browser uses the folder ${folder}`)
+    await sleep(50)
+  }
+}
+
+/** On Linux and macOS a link there names the browser's process, after the name of the computer. */
+function isInUse(folder: string): boolean {
+  try {
+    const id = Number(readlinkSync(join(folder, 'SingletonLock')).split('-').at(-1))
+    process.kill(id, 0)
+    return true
+  } catch {
+    return false
+  }
 }
