@@ -4,6 +4,7 @@ import { StatusDot } from '../controls/badge'
 import { Icon } from '../controls/icon'
 import { Progress } from '../controls/progress'
 import { useUiPreferences } from '../preferences/store'
+import { UiPreferencesControls } from '../preferences/ui-preferences-controls'
 import { AppShell } from '../shell/app-shell'
 import { Header } from '../shell/header'
 import { Buttons } from './buttons'
@@ -37,6 +38,7 @@ export function Sheet() {
       </div>
       <div className="column">
         <Surfaces />
+        <UiPreferencesControls />
       </div>
       <div className="column">
         <Failures />
