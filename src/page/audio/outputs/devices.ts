@@ -16,10 +16,13 @@ const DEFAULT_PREFIX = /^(?:default|默认)\s*[-–—:]\s*/i
 const RELIST_MS = 500
 
 const baseName = (label: string) => label.trim().replace(DEFAULT_PREFIX, '').trim()
+/** On Linux the system's output is called just that, without the device behind it. */
+const namesNoDevice = (name: string) => /^default$/i.test(name)
 
 function labelOf(record: Pick<OutputRecord, 'deviceId' | 'label'>, mac: boolean): string {
-  const name = baseName(record.label)
-  if (record.deviceId !== 'default') return name
+  const label = baseName(record.label)
+  if (record.deviceId !== 'default') return label
+  const name = namesNoDevice(label) ? '' : label
   return (name || (mac ? 'Mac 扬声器' : '系统默认输出')) + (name || mac ? '（系统默认）' : '')
 }
 

@@ -35,8 +35,10 @@ describe('list of outputs', () => {
   it.each([
     ['darwin', 'Mac 扬声器（系统默认）'],
     ['win32', '系统默认输出'],
+    ['linux', '系统默认输出'],
   ])('is never empty on %s', (platform, label) => {
     const expected = [{ deviceId: 'default', label }]
+    expect(normalizeOutputDevices([output('default', 'Default')], platform)).toEqual(expected)
     expect(normalizeOutputDevices([], platform)).toEqual(expected)
     expect(normalizeOutputDevices([output('default', '')], platform)).toEqual(expected)
   })
