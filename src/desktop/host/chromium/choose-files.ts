@@ -95,14 +95,20 @@ function windowsForm(purpose: Purpose, { title = '', defaultPath = '', filters =
   return { program: 'powershell.exe', args: ['-STA', ...runPowerShell([...start, ...script].join('\n'))] }
 }
 
-/** Null when the operator chose nothing: the dialog programs end with 1 then. */
+/** Null when the operator chose nothing. */
 export async function choosePlace({ program, args }: Chooser): Promise<string | null> {
   try {
     return (await ask(program, args, 0)) || null
   } catch (error) {
-    if ((error as { code?: unknown }).code === 1) return null
+    if (wasDismissed(program, error as Error & { code?: unknown })) return null
     throw error
   }
+}
+
+/** Each program has its own way of saying that its dialog was left by a button, by Escape or by its cross. */
+function wasDismissed(program: string, { code, message }: Error & { code?: unknown }): boolean {
+  if (program === 'osascript') return message.includes('(-128)')
+  return code === 1 || (program.endsWith('yad') && code === 252)
 }
 
 /** The browser's own dialog for files, and the native paths of what was chosen there. */

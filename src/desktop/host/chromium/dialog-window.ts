@@ -99,18 +99,29 @@ async function documentReady(session: Session): Promise<void> {
   await session.call('Runtime.evaluate', { expression, awaitPromise: true })
 }
 
-/** In the middle of its parent, and as high as its document when it asks for that. */
+/** In the middle of its parent or of the screen, and as high as its document when it asks for that. */
 async function place(session: Session, options: DialogOptions, parent: Session | undefined): Promise<void> {
   const { windowId, bounds } = await session.call('Browser.getWindowForTarget', {})
-  const { cssLayoutViewport, cssContentSize } = await session.call('Page.getLayoutMetrics')
-  const rim = (bounds.height ?? 0) - cssLayoutViewport.clientHeight
+  const { result } = await session.call('Runtime.evaluate', {
+    expression:
+      '({ document: document.body.offsetHeight, page: innerHeight, width: screen.availWidth, height: screen.availHeight })',
+    returnByValue: true,
+  })
+  const seen: { document: number; page: number; width: number; height: number } = result.value
+  const rim = (bounds.height ?? seen.page) - seen.page
   const width = options.width
-  const height = (options.fitHeight ? Math.ceil(cssContentSize.height) : options.height) + rim
-  const around = (await parent?.call('Browser.getWindowForTarget', {}).catch(() => null))?.bounds
-  const middle = around && {
-    left: Math.max(0, Math.round((around.left ?? 0) + ((around.width ?? 0) - width) / 2)),
-    top: Math.max(0, Math.round((around.top ?? 0) + ((around.height ?? 0) - height) / 2)),
-  }
-  await session.call('Browser.setWindowBounds', { windowId, bounds: { width, height, ...middle } })
+  const height = (options.fitHeight ? seen.document : options.height) + rim
+  const around = (await parent?.call('Browser.getWindowForTarget', {}).catch(() => null))?.bounds ?? seen
+  const middle = (start = 0, room = 0, size = 0) => Math.max(0, Math.round(start + (room - size) / 2))
+  const { left, top } = { left: 0, top: 0, ...around }
+  await session.call('Browser.setWindowBounds', {
+    windowId,
+    bounds: {
+      width,
+      height,
+      left: middle(left, around.width, width),
+      top: middle(top, around.height, height),
+    },
+  })
   await session.call('Page.bringToFront')
 }
