@@ -1,3 +1,4 @@
+import { createScreenWake } from './screen-wake'
 import { type WatcherStart, watchPage } from './watcher'
 
 /** Written around this script by the host. */
@@ -7,3 +8,5 @@ watchPage(
   watcherStart,
   (globalThis as unknown as Record<string, (text: string) => void>)[watcherStart.binding]!,
 )
+// Called by the host in this world.
+Object.assign(globalThis, { keepScreenOn: createScreenWake() })

@@ -13,6 +13,7 @@ export interface WatcherStart {
 export function watchPage(start: WatcherStart, call: (text: string) => void): void {
   const tell = (event: string, value?: unknown) => call(pack([event], value))
 
+  tell('started')
   const tellState = () =>
     tell('state', { outerWidth, outerHeight, innerWidth, innerHeight, visible: document.visibilityState })
   addEventListener('resize', tellState)

@@ -16,6 +16,7 @@ import { userPath } from './paths'
 import type { ChromiumPlatform } from './platform'
 import { Power } from './power'
 import { prepareProfile } from './profile'
+import { ScreenWake } from './screen-wake'
 import { Scripts } from './scripts'
 import { SingleInstance } from './single-instance'
 import { ChromiumWindow } from './window'
@@ -54,7 +55,8 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
     report,
   })
   const scripts = new Scripts(buildFolder)
-  const power = new Power(report)
+  const screen = new ScreenWake()
+  const power = new Power(screen, report)
   const life = new LifeCycle({
     closeWindows() {
       for (const window of [...windows]) window.close()
@@ -77,6 +79,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
     browser,
     scripts,
     channels: new Channels(),
+    screen,
     rules: { headers: ({ headers }) => ({ ...headers }), permissions: () => false },
     report,
     dress: (session) => void dress(session, scheme),

@@ -15,7 +15,7 @@ export interface PageParts {
   mayNavigate(address: string, topFrame: boolean): boolean
   documents: DocumentEvents
   /** What the watcher beside the page tells. */
-  watched(text: string): void
+  watched(text: string, context: number): void
   report: (message: string, error: unknown) => void
 }
 
@@ -39,8 +39,8 @@ export async function preparePage(target: PageTarget, parts: PageParts): Promise
     ? new BridgeEnd({ session, page, documents, channels, scripts, report })
     : null
 
-  session.on('Runtime.bindingCalled', ({ name, payload }) => {
-    if (name === scripts.watcherBinding) parts.watched(payload)
+  session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+    if (name === scripts.watcherBinding) parts.watched(payload, executionContextId)
   })
   session.on('Runtime.consoleAPICalled', ({ type, args }) => {
     if (type !== 'error') return

@@ -3,6 +3,7 @@ import type { Channels } from './bridge-end'
 import type { Browser, PageTarget } from './browser'
 import type { Session } from './connection'
 import type { Bounds } from './placement'
+import type { ScreenWake } from './screen-wake'
 import type { Scripts } from './scripts'
 
 /** What all windows of the adapter share. */
@@ -14,6 +15,7 @@ export interface ChromiumPlatform {
     headers: Parameters<HostNetwork['setHeaderRule']>[0]
     permissions: Parameters<HostNetwork['setPermissionRule']>[0]
   }
+  readonly screen: ScreenWake
   readonly report: (message: string, error?: unknown) => void
   /** Gives a new document the colour scheme of the program. */
   dress(session: Session): void
@@ -55,6 +57,7 @@ export async function grantPermissions(
     origin,
     permissions: [
       ...permissions,
+      'wakeLockScreen',
       ...(allowed('media', false) ? (['audioCapture'] as const) : []),
       ...(allowed('media', true) ? (['videoCapture'] as const) : []),
     ],

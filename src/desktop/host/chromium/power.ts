@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { Emitter } from '../events'
 import type { HostPower, PowerBlocker } from '../host'
+import type { ScreenWake } from './screen-wake'
 import { keepRunning, runPowerShell } from './system-programs'
 
 type Kind = Parameters<HostPower['block']>[0]
@@ -33,8 +34,10 @@ export class Power implements HostPower {
   #watcher: ChildProcess | null = null
   #timer: NodeJS.Timeout | undefined
   #blockers = new Set<PowerBlocker>()
+  #screen: ScreenWake
 
-  constructor(report: (message: string, error?: unknown) => void) {
+  constructor(screen: ScreenWake, report: (message: string, error?: unknown) => void) {
+    this.#screen = screen
     this.#events = new Emitter(report)
     this.on = this.#events.on
   }
@@ -42,6 +45,7 @@ export class Power implements HostPower {
   block(kind: Kind): PowerBlocker {
     const [program, args] = blockerCommand(process.platform, kind)
     const child = keepRunning(program, args)
+    const letScreenSleep = kind === 'display' ? this.#screen.hold() : () => {}
     const blocker: PowerBlocker = {
       get active() {
         return (
@@ -50,6 +54,7 @@ export class Power implements HostPower {
       },
       release: () => {
         this.#blockers.delete(blocker)
+        letScreenSleep()
         child.stdin?.end()
         child.kill()
       },

@@ -133,8 +133,7 @@ export class ChromiumWindow implements HostWindow {
     if (this.destroyed) return
     this.destroyed = true
     this.visible = false
-    this.#placement.detach()
-    this.#live?.documents.end(new ClosedError('The window has closed'))
+    this.#leavePage('The window has closed')
     for (const child of [...this.#children]) child.destroy()
     this.#events.emit('closed')
     this.#platform.windowClosed(this)
@@ -205,11 +204,17 @@ export class ChromiumWindow implements HostWindow {
   /** The browser died with its pages. */
   browserGone(exitCode: number): void {
     if (this.destroyed) return
-    this.#live?.documents.end(new ClosedError('The browser has gone'))
+    this.#leavePage('The browser has gone')
     this.#live = null
-    this.#placement.detach()
     this.#opened = this.#prepare(this.#open())
     this.#events.emit('pageGone', { reason: 'browser-gone', exitCode })
+  }
+
+  #leavePage(reason: string): void {
+    this.#placement.detach()
+    if (!this.#live) return
+    this.#live.documents.end(new ClosedError(reason))
+    this.#platform.screen.pageEnded(this.#live.session)
   }
 
   #do(action: (page: LivePage) => Promise<unknown>): void {
@@ -229,7 +234,7 @@ export class ChromiumWindow implements HostWindow {
   }
 
   #prepare(opening: Promise<PageTarget>): Promise<LivePage> {
-    const { scripts, channels, rules, report } = this.#platform
+    const { scripts, channels, rules, screen, report } = this.#platform
     const mayNavigate = (address: string, topFrame: boolean) => {
       const event = preventable({ address, topFrame })
       this.#events.emit('navigate', event)
@@ -246,7 +251,10 @@ export class ChromiumWindow implements HostWindow {
         report,
         headers: (request) => rules.headers(request),
         mayNavigate,
-        watched: (text) => this.#watched(text),
+        watched: (text, context) => {
+          if (text.startsWith('started')) screen.watcherStands(session, context)
+          else this.#watched(text)
+        },
         documents: {
           mayLeave: (address) => mayNavigate(address, true),
           started: () => this.#events.emit('documentStart'),
@@ -255,6 +263,8 @@ export class ChromiumWindow implements HostWindow {
           failed: (failure) => this.#events.emit('loadFailed', failure),
         },
       })
+      this.#platform.dress(session)
+      showBackground(session, this.#background).catch(() => {})
       this.#live = live
       this.#placement.attach(session, live.windowId)
       return live
@@ -283,8 +293,6 @@ export class ChromiumWindow implements HostWindow {
   #loaded(session: Session): void {
     // The browser asks before it closes a window only where the page was used.
     session.call('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
-    this.#platform.dress(session)
-    showBackground(session, this.#background).catch(() => {})
     this.#events.emit('loaded')
     this.#readyToShow()
   }
