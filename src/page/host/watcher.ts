@@ -14,8 +14,7 @@ export function watchPage(start: WatcherStart, call: (text: string) => void): vo
   const tell = (event: string, value?: unknown) => call(pack([event], value))
 
   tell('started')
-  const tellState = () =>
-    tell('state', { outerWidth, outerHeight, innerWidth, innerHeight, visible: document.visibilityState })
+  const tellState = () => tell('state', { innerWidth, innerHeight })
   addEventListener('resize', tellState)
   document.addEventListener('visibilitychange', tellState)
   addEventListener('focus', () => tell('focus'))

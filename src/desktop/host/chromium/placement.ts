@@ -21,12 +21,10 @@ export function stateChanges(before: WindowState, after: WindowState): Change[] 
   return changes
 }
 
-/** The inner and outer size of a window as its page sees them. */
+/** The size of a page as it sees it itself. */
 export interface PageSize {
   innerWidth: number
   innerHeight: number
-  outerWidth: number
-  outerHeight: number
 }
 
 export type Bounds = Pick<Protocol.Browser.Bounds, 'left' | 'top' | 'width' | 'height'>
@@ -107,13 +105,13 @@ export class Placement {
   /** The page tells its size whenever it changes, and when its window appears or vanishes. */
   async pageChanged(page: PageSize): Promise<void> {
     if (this.#zoom === 1) {
-      this.#rim = { width: page.outerWidth - page.innerWidth, height: page.outerHeight - page.innerHeight }
       await this.#resize(page.innerWidth, page.innerHeight)
     }
     await this.measure()
   }
 
   async zoom(factor: number): Promise<void> {
+    if (this.#zoom === 1 && factor !== 1) await this.#measureRim()
     this.#zoom = factor
     clearInterval(this.#timer)
     if (factor !== 1) this.#timer = setInterval(() => void this.measure().catch(() => {}), MEASURE_MS).unref()
@@ -141,6 +139,15 @@ export class Placement {
     this.size = { width, height }
     if (this.#zoom !== 1) await this.applyZoom()
     this.#events.emit('resize')
+  }
+
+  /** While the page still sees its true size. */
+  async #measureRim(): Promise<void> {
+    const bounds = await this.#bounds()
+    this.#rim = {
+      width: Math.max(0, (bounds?.width ?? 0) - this.size.width),
+      height: Math.max(0, (bounds?.height ?? 0) - this.size.height),
+    }
   }
 
   async #setBounds(windowState: WindowState): Promise<void> {
