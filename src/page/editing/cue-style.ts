@@ -1,0 +1,49 @@
+import type { CSSProperties } from 'react'
+import { isCardColor } from '#shared/show/card-fields'
+import type { TextFields, Track } from '#shared/show/records'
+import { DEFAULT_NOTE_FONT_SIZE } from '#shared/show/text-content'
+
+type Styled = Pick<Track, 'cardColor'> & TextFields
+
+const MIN_FONT_SIZE = 14
+const MAX_FONT_SIZE = 48
+const DARK_INK = '#20392F'
+const LIGHT_INK = '#F5F7F1'
+/** Brightness of a paper, of 255, above which it is written on in dark ink. */
+const LIGHT_PAPER = 150
+
+const FAMILIES = {
+  sans: 'inherit',
+  serif: '"Songti SC", "SimSun", Georgia, serif',
+  mono: '"SFMono-Regular", Consolas, monospace',
+}
+
+export function validColor(value: unknown): string | undefined {
+  return isCardColor(value) ? value : undefined
+}
+
+export function cueFontSize(value: unknown): number {
+  return typeof value === 'number' && Number.isFinite(value)
+    ? Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, value))
+    : DEFAULT_NOTE_FONT_SIZE
+}
+
+/** The ink that can be read on a ground. */
+export function inkOn(paper: string): string {
+  const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(paper.slice(at, at + 2), 16))
+  return 0.299 * red! + 0.587 * green! + 0.114 * blue! > LIGHT_PAPER ? DARK_INK : LIGHT_INK
+}
+
+/** Paper, ink and letters of a text card, for the style sheets of every view that shows one. */
+export function cueCardStyle(card: Styled): CSSProperties {
+  const paper = validColor(card.cardColor)
+  return {
+    '--cue-paper': paper,
+    '--cue-ink': validColor(card.noteTextColor) ?? (paper && inkOn(paper)),
+    '--cue-font-size': `${cueFontSize(card.noteFontSize)}px`,
+    '--cue-text-align': card.noteTextAlign ?? 'left',
+    '--cue-font-family': FAMILIES[card.noteFontFamily ?? 'sans'],
+    '--cue-font-weight': card.noteFontWeight === 'bold' ? 700 : 400,
+    '--cue-font-style': card.noteItalic ? 'italic' : 'normal',
+  } as CSSProperties
+}
