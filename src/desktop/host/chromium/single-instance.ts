@@ -6,7 +6,6 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { t } from '../../text/localization'
 
 const FILE = 'instance.sock'
-const ANSWER_LIMIT_MS = 5_000
 /** When two starts take over the same left-over socket, both listen by then and one has lost its file. */
 const SETTLED_MS = 100
 
@@ -17,11 +16,13 @@ export class SingleInstance {
   readonly #id = randomUUID()
   #folder: string
   #onSecondStart: () => void
+  #answerLimitMs: number
   #server: Server | null = null
   #ending = false
 
-  constructor(folder: string, onSecondStart: () => void) {
+  constructor(folder: string, onSecondStart: () => void, answerLimitMs = 5_000) {
     this.#folder = folder
+    this.#answerLimitMs = answerLimitMs
     this.#onSecondStart = onSecondStart
   }
 
@@ -87,7 +88,7 @@ export class SingleInstance {
       this.#atSocket((address) => {
         const socket = connect(address, () => socket.write(question))
         socket.setEncoding('utf8')
-        socket.setTimeout(ANSWER_LIMIT_MS, () => {
+        socket.setTimeout(this.#answerLimitMs, () => {
           resolve('silent')
           socket.destroy()
         })

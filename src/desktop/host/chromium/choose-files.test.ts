@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { placeChooser } from './choose-files'
+
+const options = {
+  title: '导出 "记录"',
+  defaultPath: "/home/ann's shows/演出 1.json",
+  filters: [{ name: 'JSON', extensions: ['json'] }],
+}
+const only = (program: string) => (names: readonly string[]) =>
+  names.includes(program) ? `/usr/bin/${program}` : null
+
+test('Linux takes the dialog program that is installed', () => {
+  expect(placeChooser('linux', 'save', options, only('zenity'))).toEqual({
+    program: '/usr/bin/zenity',
+    args: [
+      '--file-selection',
+      '--save',
+      '--confirm-overwrite',
+      '--title=导出 "记录"',
+      "--filename=/home/ann's shows/演出 1.json",
+      '--file-filter=JSON | *.json',
+    ],
+  })
+  expect(placeChooser('linux', 'folder', { title: 'x' }, only('kdialog'))?.args).toEqual([
+    '--title',
+    'x',
+    '--getexistingdirectory',
+    '.',
+  ])
+  expect(placeChooser('linux', 'save', options, () => null)).toBe(null)
+})
+
+test('names of files never become part of a script', () => {
+  const mac = placeChooser('darwin', 'save', options, () => null)!
+  expect(mac.args.slice(-3)).toEqual(['导出 "记录"', "/home/ann's shows", '演出 1.json'])
+  expect(mac.args.slice(0, -3).join()).not.toContain('ann')
+
+  const windows = placeChooser('win32', 'save', options, () => null)!
+  const script = Buffer.from(windows.args.at(-1)!, 'base64').toString('utf16le')
+  expect(script).toContain("'/home/ann''s shows/演出 1.json'")
+})

@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { pack, unpack } from '#shared/host/messages'
+import { createLink, type LinkEnd } from './link'
+
+const BINDING = 'host'
+let sent: string[]
+let carried: string[]
+let end: LinkEnd
+
+const start = () => {
+  Object.assign(globalThis, { [BINDING]: (text: string) => sent.push(text) })
+  return createLink(
+    { platform: 'linux', arch: 'x64', arguments: ['--a'], binding: BINDING, carrier: '/carrier.js' },
+    () => ({ send: (text) => carried.push(text) }),
+  )
+}
+
+beforeEach(() => {
+  sent = []
+  carried = []
+  vi.spyOn(console, 'debug').mockImplementation((_name, given) => {
+    end = given
+  })
+})
+
+test('answers cross unchanged, and refusals with their prefix', async () => {
+  const link = start()
+  for (const value of [false, 0, '', null, undefined, { a: [1] }]) {
+    const asked = link.request('ask', 'one', undefined)
+    const { words, value: args } = unpack(sent.at(-1)!)
+    expect(args).toEqual(['one'])
+    end.receive(pack(['answer', words[0]!], value))
+    expect(await asked).toEqual(value)
+  }
+  const refused = link.request('state:save')
+  end.receive(pack(['refused', unpack(sent.at(-1)!).words[0]!], '磁盘已满'))
+  await expect(refused).rejects.toThrow("Error invoking remote method 'state:save': Error: 磁盘已满")
+})
+
+test('page scripts find no way to the host', () => {
+  start()
+  expect(BINDING in globalThis).toBe(false)
+})
+
+test('a long message goes by the carrier, and so do the later ones of its channel', () => {
+  const link = start()
+  link.message('save', 'x'.repeat(100_000))
+  link.message('save', 'short')
+  link.message('other', 'short')
+  expect([carried.length, sent.length]).toEqual([2, 1])
+})
+
+test('a handler that fails keeps no event from the others, and one that left hears nothing', () => {
+  const reported = vi.fn()
+  vi.stubGlobal('reportError', reported)
+  const link = start()
+  const heard: unknown[] = []
+  link.on('event', () => {
+    throw new Error('broken')
+  })
+  const leave = link.on('event', (value) => heard.push(value))
+  end.receive(pack(['event', 'event'], [1]))
+  leave()
+  end.receive(pack(['event', 'event'], [2]))
+  expect(heard).toEqual([1])
+  expect(reported).toHaveBeenCalledTimes(2)
+})
