@@ -46,6 +46,8 @@ export const CLASS = {
   card: 'track-card',
   row: 'track-list-row',
   selected: 'selected',
+  /** On cards and rows inside the marquee that is being drawn; they look selected. */
+  swept: 'marquee-preview',
   /** The text-card editor's menu keeps Escape while the programme sheet is open. */
   cueEditMenu: 'cue-edit-menu',
   /** The panel area of the function menu keeps the scrolling keys. */
@@ -96,8 +98,14 @@ export const ATTRIBUTE = {
   programOpen: 'data-header-program-open',
   /** On the floating panel that was touched last: styles draw it in front. */
   foregroundTool: 'data-foreground-tool',
-  /** On cards and list rows: the card's identifier. */
+  /** On cards, list rows and what stands for them out of view: the card's identifier. */
   trackId: 'data-track-id',
+  /** Beside it: "music", "note" or "program". Only what is drawn in full says "music". */
+  trackKind: 'data-track-kind',
+  /** On empty cells of the grid: the logical slot that a drop there means; read by the import too. */
+  emptySlot: 'data-empty-slot',
+  /** On a standby tile, which is a sign and no card. */
+  standbyStatus: 'data-standby-status',
 } as const
 
 type Mark = (typeof MARK)[keyof typeof MARK]
