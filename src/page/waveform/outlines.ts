@@ -1,4 +1,5 @@
 import type { WaveformDetail } from '#shared/media/waveform-detail'
+import { displayHeight, readLevels } from './levels'
 import { VisualCache } from './visual-cache'
 
 /** The closed outline of a whole waveform, in a box 100 wide and 40 high whose middle line is at 20. */
@@ -15,8 +16,6 @@ const decoded = new VisualCache<string, { peak: Float32Array }>(4 * MIB, 256)
 const paths = new VisualCache<string, WaveformEnvelope>(6 * MIB, 256)
 const overviews = new VisualCache<readonly number[], WaveformEnvelope>(2 * MIB, 192)
 
-/** Soft passages are lifted, so that they can be seen beside loud ones. */
-const DISPLAY_GAMMA = 0.7
 const MIDDLE = 20
 const HALF_HEIGHT = 17.5
 /** Silence keeps a thin line. */
@@ -27,21 +26,12 @@ const NOTHING: WaveformEnvelope = { peak: '', top: MIDDLE, bottom: MIDDLE }
 const SILENT = { peak: new Float32Array() }
 
 /** The detail's levels, linear from 0 to 1; none when it can't be read. */
-export function decodeWaveformDetail({ bins, peak }: Pick<WaveformDetail, 'bins' | 'peak'>): {
-  peak: Float32Array
-} {
-  const key = `${bins}|${peak}`
+export function decodeWaveformDetail(detail: Pick<WaveformDetail, 'bins' | 'peak'>): { peak: Float32Array } {
+  const key = `${detail.bins}|${detail.peak}`
   const known = decoded.get(key)
   if (known) return known
-  let bytes = ''
-  try {
-    bytes = atob(peak)
-  } catch {
-    return SILENT
-  }
-  if (!Number.isSafeInteger(bins) || bins <= 0 || bytes.length !== bins) return SILENT
-  const levels = Float32Array.from(bytes, (byte) => (byte.charCodeAt(0) / 255) ** 2)
-  return decoded.set(key, { peak: levels }, 2 * key.length + 4 * bins)
+  const peak = readLevels(detail)
+  return peak ? decoded.set(key, { peak }, 2 * key.length + 4 * detail.bins) : SILENT
 }
 
 const round = (value: number) => Math.round(value * 100) / 100
@@ -49,10 +39,7 @@ const round = (value: number) => Math.round(value * 100) / 100
 export function areaPath(values: ArrayLike<number>): WaveformEnvelope {
   const count = values.length
   if (count === 0) return NOTHING
-  const heights = Array.from(values, (value) => {
-    const level = Number.isFinite(value) ? Math.min(1, Math.max(0, value)) : 0
-    return Math.max(SLIVER, level ** DISPLAY_GAMMA * HALF_HEIGHT)
-  })
+  const heights = Array.from(values, (value) => Math.max(SLIVER, displayHeight(value) * HALF_HEIGHT))
   const last = heights[count - 1]!
   const points = [
     ['0', heights[0]!] as const,
