@@ -8,12 +8,15 @@ export interface BrowserLaunch {
   asRoot: boolean
   /** Opens a debugging port on loopback, for whole-application tests. */
   testPort: boolean
+  /** The scheme of the program at this start: it decides what an empty window looks like. */
+  scheme: 'light' | 'dark'
 }
 
 /** What a quiet program window needs, and what a show needs: sound at once and timers that never slow down. */
 export function browserFlags(launch: BrowserLaunch): string[] {
   return [
     '--remote-debugging-pipe',
+    ...(launch.scheme === 'dark' && process.platform !== 'linux' ? ['--force-dark-mode'] : []),
     ...(launch.testPort ? ['--remote-debugging-port=0'] : []),
     `--user-data-dir=${launch.profile}`,
     `--app=${launch.address}`,

@@ -13,8 +13,13 @@ export interface BrowserProcess {
  * Starts the browser with its debugging pipe. It gets a process group of its own, so that Ctrl+C in the
  * terminal reaches the player alone; it ends by itself when the pipe breaks.
  */
-export function startBrowserProcess(executable: string, flags: readonly string[]): BrowserProcess {
+export function startBrowserProcess(
+  executable: string,
+  flags: readonly string[],
+  scheme: 'light' | 'dark',
+): BrowserProcess {
   const child = spawn(executable, flags, {
+    env: { ...process.env, ...emptyWindowTheme(scheme) },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     detached: process.platform !== 'win32',
   })
@@ -31,6 +36,12 @@ export function startBrowserProcess(executable: string, flags: readonly string[]
     }),
     kill: () => killGroup(child),
   }
+}
+
+/** On Linux the toolkit paints a window until its page does: in a light theme it would light up a dark stage. */
+function emptyWindowTheme(scheme: 'light' | 'dark'): NodeJS.ProcessEnv {
+  if (process.platform !== 'linux') return {}
+  return { GTK_THEME: scheme === 'dark' ? 'Adwaita:dark' : 'Adwaita' }
 }
 
 function killGroup(child: ChildProcess): void {

@@ -28,6 +28,7 @@ export interface BrowserSettings {
   profile: () => string
   asRoot: boolean
   testPort: boolean
+  scheme: () => 'light' | 'dark'
   report: (message: string, error?: unknown) => void
 }
 
@@ -95,6 +96,7 @@ export class Browser {
     if (this.#running?.pages.size === 0) await this.#end()
     const { asRoot, testPort } = this.#settings
     const executable = this.#settings.executable()
+    const scheme = this.#settings.scheme()
     const profile = this.#settings.profile()
     if (!this.#running) await profileReleased(profile)
     const opened = new Promise<PageTarget>((resolve) => {
@@ -102,7 +104,8 @@ export class Browser {
     })
     const process = startBrowserProcess(
       executable,
-      browserFlags({ profile, address, ...size, asRoot, testPort }),
+      browserFlags({ profile, address, ...size, asRoot, testPort, scheme }),
+      scheme,
     )
     // A second start of the browser hands its window to the first and ends.
     const owner = this.#running?.process ?? this.#adopt(process)

@@ -52,6 +52,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
     },
     asRoot: process.getuid?.() === 0,
     testPort: !packaged && environment.OMBRIX_TEST_PORT === '1',
+    scheme: () => scheme,
     report,
   })
   const scripts = new Scripts(buildFolder)
