@@ -3,6 +3,24 @@ import type { PageEnv } from '../env'
 
 const FALL_SEGMENTS = 64
 
+const CLOCK_STANDS_MS = 0.1
+const CLOCK_LIMIT_MS = 2
+
+/**
+ * The present moment for a ramp that begins now. The audio thread works in bursts of some 20 ms: read in
+ * the middle of one, its clock is in the past at once, and the ramp begins with a step. So it is read
+ * until it stands still.
+ */
+export function audioNow(context: BaseAudioContext): number {
+  const limit = performance.now() + CLOCK_LIMIT_MS
+  for (;;) {
+    const now = context.currentTime
+    const read = performance.now()
+    while (performance.now() - read < CLOCK_STANDS_MS);
+    if (context.currentTime === now || performance.now() > limit) return now
+  }
+}
+
 /** Ends all scheduled changes and leaves the value where it stands at this moment. */
 export function holdParam(param: AudioParam, now: number): void {
   if (typeof param.cancelAndHoldAtTime === 'function') {

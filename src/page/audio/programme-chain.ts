@@ -6,7 +6,7 @@ import { createOutputProtection } from './effects/output-protection'
 import { createEffectsRack } from './effects/rack'
 import { attempt } from './graph'
 import type { StereoAnalysers } from './meters/analysis-store'
-import { glideParam, setParam } from './params'
+import { audioNow, glideParam, setParam } from './params'
 
 const FADER_SECONDS = 0.015
 
@@ -82,7 +82,7 @@ export function createProgrammeChain(
     setFx: effects.set,
     getReduction: effects.getReduction,
     setVolume(value: number, immediate: boolean): void {
-      const now = context.currentTime
+      const now = audioNow(context)
       if (immediate) setParam(fader.gain, value / 100, now)
       else glideParam(fader.gain, value / 100, now, FADER_SECONDS)
     },

@@ -11,6 +11,7 @@ import {
   silenceDeck,
   trackForDeck,
 } from '../audio/decks/gain'
+import { loopDeckSmoothly } from '../audio/decks/seek'
 import { observeMediaDiagnostics, recordPlaybackDiagnostic } from '../shell/diagnostics'
 import type { PlayerCore } from './core'
 import { CUE_END_TOLERANCE, isEmptyRange } from './cue-range'
@@ -63,11 +64,12 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     }
     if (!deck.playRequested || audio.paused || deck.isFadingOut) return
     if (loops(track)) {
-      if (audio.loop) return
-      deck.markerPlayback?.loop()
-      audio.currentTime = cueStart(track)
-      beginPass(track)
-      armCueEnd()
+      if (audio.loop || deck.seekTransition) return
+      loopDeckSmoothly(deck, {
+        current: isCurrent,
+        track: heard,
+        failed: () => ops.failPlayback(latest(), deck, '循环重播失败，请检查音频输出'),
+      })
     } else {
       endCard(track)
     }

@@ -1,6 +1,6 @@
 import type { ChannelMode } from '#shared/show/records'
 import { disconnectAll } from '../graph'
-import { holdParam } from '../params'
+import { audioNow, holdParam } from '../params'
 
 const TRANSITION_SECONDS = 0.02
 
@@ -72,7 +72,7 @@ export function createTrackChannelRouter(
     setMode(value) {
       const next = normalizeChannelMode(value)
       if (disposed || next === mode) return
-      const now = context.currentTime
+      const now = audioNow(context)
       const progress = end > start ? Math.min(1, Math.max(0, (now - start) / (end - start))) : 1
       const mix = from.map((weight, index) => weight + (to[index]! - weight) * progress)
       from = [mix[0]!, mix[1]!, mix[2]!]

@@ -13,7 +13,7 @@ import {
   trackGain,
 } from './gain'
 import { PausedSeekPositions } from './paused-positions'
-import { seekDeckSmoothly } from './seek'
+import { loopDeckSmoothly, seekDeckSmoothly } from './seek'
 
 describe('gain of a card', () => {
   const measured = {
@@ -195,6 +195,17 @@ describe('seeking', () => {
     expect(level('a')).toBeCloseTo((1.93 / 4) ** 2, 2)
     await advance(1.9)
     expect(level('a')).toBeLessThan(0.001)
+  })
+
+  it('begins a loop pass at the in point, in silence until the decoder is there', async () => {
+    const { play, advance, level } = createTestEngine()
+    const { deck, track, media } = await play('a', { cueIn: 2, cueOut: 4, fadeIn: 1, loop: true })
+    media.seekMs = 50
+    loopDeckSmoothly(deck, options(track))
+    await advance(0.05)
+    expect([media.currentTime, deck.envelope.gain.value]).toEqual([2, 0])
+    await advance(0.506)
+    expect(level('a')).toBeCloseTo(0.5, 1)
   })
 
   it('fails after 5 s without the decoder, and says nothing when the card was stopped meanwhile', async () => {

@@ -1,7 +1,7 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import { holdParam, scheduleFadeDown, setParam, whenAudioTimePassed } from '../params'
+import { audioNow, holdParam, scheduleFadeDown, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type StopMode, type StopRequest } from './deck'
 
 /** Ramp to silence before an out point inside the file, when the card has no fade-out. */
@@ -107,7 +107,7 @@ export function rampVolume(deck: Deck, target: number, length: number, onDone?: 
   const { gain, context } = deck.envelope
   const level = Number.isFinite(target) ? clamp(target, 0, 1) : 0
   const duration = seconds(length)
-  const now = context.currentTime
+  const now = audioNow(context)
   if (duration <= INSTANT_SECONDS) {
     setParam(gain, level, now)
     onDone?.()
@@ -234,7 +234,7 @@ export function openEnvelope(deck: Deck, track: Track): void {
 export function scheduleCueEnvelope(deck: Deck, track: Track, includeFadeIn: boolean): void {
   cancelRamp(deck)
   const { gain: param, context } = deck.envelope
-  const now = context.currentTime
+  const now = audioNow(context)
   const { rate, position, remaining, fadeOut, gain } = cueLeft(deck, track)
   const fadeIn = includeFadeIn ? Math.min(seconds(track.fadeIn) / rate, remaining - fadeOut) : 0
   deck.fadeInUntil = fadeIn > 0 ? position + fadeIn * rate : 0
@@ -247,7 +247,7 @@ export function scheduleCueEnvelope(deck: Deck, track: Track, includeFadeIn: boo
 export function continueCueEnvelope(deck: Deck, track: Track): void {
   cancelRamp(deck)
   const { gain: param, context } = deck.envelope
-  const now = context.currentTime
+  const now = audioNow(context)
   const { rate, position, remaining, fadeOut, gain } = cueLeft(deck, track)
   const from = param.value
   const body = remaining - fadeOut

@@ -2,14 +2,23 @@ import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { Scope } from '#shared/scope'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import { scheduleFall, setParam, whenAudioTimePassed } from '../params'
+import { audioNow, scheduleFall, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
-import { cancelRamp, hasCustomOutPoint, OUT_SILENCE_SECONDS, playbackSettingsKey, trackGain } from './gain'
+import {
+  cancelRamp,
+  hasCustomOutPoint,
+  OUT_SILENCE_SECONDS,
+  playbackSettingsKey,
+  scheduleCueEnvelope,
+  trackGain,
+} from './gain'
 
 /** Dip to silence before the decoder moves. */
 const FADE_OUT_SECONDS = 0.016
 /** Rise after it has arrived. */
 const FADE_IN_SECONDS = 0.06
+/** Down at the end of a loop pass, and up at the beginning of the next. */
+const LOOP_FADE_SECONDS = 0.005
 /** Longest wait for the decoder to arrive. */
 const SEEK_TIMEOUT_MS = 5000
 const EASE_SEGMENTS = 8
@@ -44,6 +53,47 @@ export function easeSeekGain(
 /** Moves a sounding deck: dip, move in silence, wait until the decoder really plays there, rise. */
 export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options: SeekOptions): void {
   if (!Number.isFinite(requestedPosition)) return
+  const target = () => {
+    const track = options.track()
+    const position = Math.min(cueEnd(track), Math.max(cueStart(track), requestedPosition))
+    return deck.audio.loop && position >= cueEnd(track) ? cueStart(track) : position
+  }
+  moveDecoder(deck, options, {
+    dipSeconds: FADE_OUT_SECONDS,
+    target,
+    announce: () => deck.markerPlayback?.beforeSeek(),
+    rise: () => scheduleSeekArrival(deck, options.track()),
+  })
+}
+
+/**
+ * Begins the next pass of a card that the decoder can't loop by itself: back to the in point in silence,
+ * and in with the card's own envelope, so that neither the end nor the beginning clicks.
+ */
+export function loopDeckSmoothly(deck: Deck, options: SeekOptions): void {
+  moveDecoder(deck, options, {
+    dipSeconds: LOOP_FADE_SECONDS,
+    target: () => cueStart(options.track()),
+    announce: () => deck.markerPlayback?.loop(),
+    rise() {
+      const track = options.track()
+      const shortest = LOOP_FADE_SECONDS * safePlaybackRate(deck.audio.playbackRate)
+      scheduleCueEnvelope(deck, { ...track, fadeIn: Math.max(shortest, track.fadeIn) }, true)
+      deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
+    },
+  })
+}
+
+interface Move {
+  dipSeconds: number
+  target(): number
+  /** The decoder is about to be moved. */
+  announce(): void
+  /** The decoder plays at the new place. */
+  rise(): void
+}
+
+function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
   cancelRamp(deck)
   const { audio, envelope, generation, sourceUrl } = deck
   const { gain, context } = envelope
@@ -85,7 +135,7 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
       end()
     } else if (arrived()) {
       end()
-      scheduleSeekArrival(deck, options.track())
+      move.rise()
       deck.armCueEnd()
     }
   }
@@ -95,9 +145,7 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
       end()
       return
     }
-    const track = options.track()
-    target = Math.min(cueEnd(track), Math.max(cueStart(track), requestedPosition))
-    if (audio.loop && target >= cueEnd(track)) target = cueStart(track)
+    target = move.target()
     transition.phase = 'seeking'
     committedAt = context.currentTime
     deck.endTimer?.()
@@ -114,7 +162,7 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
       }),
     )
     try {
-      deck.markerPlayback?.beforeSeek()
+      move.announce()
       audio.currentTime = target
     } catch {
       fail()
@@ -125,12 +173,12 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
   }
 
   deck.seekTransition = transition
-  const now = context.currentTime
+  const now = audioNow(context)
   const level = gain.value
   gain.setValueAtTime(level, now)
-  easeSeekGain(gain, level, 0, now, FADE_OUT_SECONDS)
+  easeSeekGain(gain, level, 0, now, move.dipSeconds)
   scope.add(
-    whenAudioTimePassed(context, deck.timer, now + FADE_OUT_SECONDS, { pollMs: 2, standing: 'run' }, commit),
+    whenAudioTimePassed(context, deck.timer, now + move.dipSeconds, { pollMs: 2, standing: 'run' }, commit),
   )
 }
 
@@ -138,7 +186,7 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
 export function scheduleSeekArrival(deck: Deck, track: Track): void {
   cancelRamp(deck)
   const { gain: param, context } = deck.envelope
-  const now = context.currentTime
+  const now = audioNow(context)
   const rate = safePlaybackRate(deck.audio.playbackRate)
   const remaining = Math.max(0, cueEnd(track) - deck.audio.currentTime) / rate
   const fadeOut = Math.max(0, track.fadeOut || 0) / rate

@@ -1,3 +1,5 @@
+import { audioNow } from '../params'
+
 /** Lowers a whole output while the operator speaks over it. */
 export interface DuckingControl {
   /** Drives this stage from now on; it takes the present level at once. */
@@ -35,7 +37,7 @@ export function createDuckingControl(): DuckingControl {
       if (next === target) return
       target = next
       if (!stage) return
-      const now = stage.context.currentTime
+      const now = audioNow(stage.context)
       ramp = { from: levelAt(now), to: target, start: now, end: now + (active ? DOWN_SECONDS : UP_SECONDS) }
       stage.gain.cancelScheduledValues(now)
       stage.gain.setValueAtTime(ramp.from, now)

@@ -5,7 +5,7 @@ import { createDuckingControl } from '../effects/ducking'
 import { createOutputProtection } from '../effects/output-protection'
 import { createEffectsRack } from '../effects/rack'
 import { disconnectAll } from '../graph'
-import { glideParam, setParam } from '../params'
+import { audioNow, glideParam, setParam } from '../params'
 
 const FADER_SECONDS = 0.015
 const OPEN_SECONDS = 0.02
@@ -85,7 +85,7 @@ export function createMonitorAudioGraph(
       setVolume(value, immediate = false) {
         if (disposed) return
         if (immediate) setParam(fader.gain, value / 100, context.currentTime)
-        else glideParam(fader.gain, value / 100, context.currentTime, FADER_SECONDS)
+        else glideParam(fader.gain, value / 100, audioNow(context), FADER_SECONDS)
       },
       setDucking(active, percent) {
         if (!disposed) ducking.set(active, percent)
@@ -93,7 +93,7 @@ export function createMonitorAudioGraph(
       mute,
       open() {
         if (disposed) return
-        const now = context.currentTime
+        const now = audioNow(context)
         setParam(gate.gain, 0, now)
         gate.gain.linearRampToValueAtTime(1, now + OPEN_SECONDS)
       },
