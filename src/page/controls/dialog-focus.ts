@@ -13,12 +13,16 @@ function reachable(box: HTMLElement): HTMLElement[] {
 /** Answers the element to focus when the dialog opens, and whether the focus goes back when it closes. */
 export type FirstFocus = (box: HTMLElement) => { element: HTMLElement | null | undefined; returns?: boolean }
 
-const firstButton: FirstFocus = (box) => ({ element: box.querySelector<HTMLElement>('button:enabled') })
+/** What the dialog is about, not the close button in its header. */
+const firstControl: FirstFocus = (box) => {
+  const controls = reachable(box)
+  return { element: controls.find((control) => !control.closest('header')) ?? controls[0] }
+}
 
 /** Moves the focus into a dialog when it opens and back to where it was when it closes. */
 export function useDialogFocus(
   box: RefObject<HTMLElement | null>,
-  firstFocus: FirstFocus = firstButton,
+  firstFocus: FirstFocus = firstControl,
 ): void {
   const choose = useEffectEvent(firstFocus)
 
