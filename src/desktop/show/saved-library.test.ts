@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { StateStorage } from '../storage/state-storage'
-import { MAX_STATE_BYTES, SavedLibrary } from './saved-library'
+import { MAX_STATE_BYTES, SavedLibrary, type SavedLibraryOptions } from './saved-library'
 
 let folder: string
 let file: string
@@ -14,9 +14,9 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true, force: true }))
 
 const logged: string[] = []
-const open = () => {
+const open = (repair?: SavedLibraryOptions['repair']) => {
   const log = (message: string) => void logged.push(message)
-  return new SavedLibrary({ file, log, storage: new StateStorage({ platform: 'linux', log }) })
+  return new SavedLibrary({ file, log, repair, storage: new StateStorage({ platform: 'linux', log }) })
 }
 const library = (name: string) => ({
   version: 1,
@@ -33,6 +33,15 @@ test('a saved library comes back with the time of its save; without any file the
   expect(text).toBe(
     `{"version":1,"data":${JSON.stringify(library('晚会'))},"updatedAt":${JSON.stringify(updatedAt)}}`,
   )
+})
+
+test('the page gets the repaired library; without it, nothing is saved over the file', async () => {
+  await open().saveState(library('one'))
+  expect((await open(() => library('mended') as never).loadState()).data).toEqual(library('mended'))
+  const failing = open(() => Promise.reject(new Error('no index')))
+  await expect(failing.loadState()).rejects.toThrow('no index')
+  await expect(failing.saveState(library('first show'))).rejects.toThrow(untouched)
+  expect((await open().loadState()).data).toEqual(library('one'))
 })
 
 test('a load waits for the saves before it', async () => {

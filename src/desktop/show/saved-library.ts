@@ -29,32 +29,30 @@ export class SavedLibrary {
    */
   readonly savedMediaIds: () => Promise<ReadonlySet<string>>
   readonly #options: SavedLibraryOptions
-  #reading: 'not yet' | 'usable' | 'unusable' = 'not yet'
+  #file: 'unread' | 'usable' | 'unusable' = 'unread'
+  #loaded = false
 
   constructor(options: SavedLibraryOptions) {
     this.#options = options
     this.savedMediaIds = createMediaIdReader(options.file)
   }
 
-  /** The library has been read in this run, or there was none. */
+  /** A load has succeeded in this run, be it that there was nothing to load. */
   get loaded(): boolean {
-    return this.#reading === 'usable'
+    return this.#loaded
   }
 
   readonly loadState = async (): Promise<LoadedState> => {
     await this.writes.drain()
     const document = await this.#read()
-    if (document === null) return { version: STATE_VERSION, data: null, updatedAt: null }
-    const { data, updatedAt } = document
-    return {
-      version: STATE_VERSION,
-      data: this.#options.repair ? await this.#options.repair(data) : data,
-      updatedAt: typeof updatedAt === 'string' ? updatedAt : null,
-    }
+    const data = document && (await this.#repair(document.data))
+    this.#loaded = true
+    const updatedAt = document?.updatedAt
+    return { version: STATE_VERSION, data, updatedAt: typeof updatedAt === 'string' ? updatedAt : null }
   }
 
   readonly saveState = async (value: unknown): Promise<SavedState> => {
-    if (this.#reading === 'unusable') throw unusable()
+    if (this.#file === 'unusable') throw unusable()
     if (!isLoadablePersistedState(value)) throw new Error(t('项目数据格式无效，已保留原有项目和备份'))
     const data = serialise(value)
     if (Buffer.byteLength(data) > MAX_STATE_BYTES) throw new Error(t('播放器数据超过保存上限'))
@@ -62,22 +60,32 @@ export class SavedLibrary {
     const text = `{"version":${STATE_VERSION},"data":${data},"updatedAt":"${updatedAt}"}`
     await this.writes.run(async () => {
       // A page that saves without having loaded must not replace a library that nobody could read.
-      if (this.#reading === 'not yet') await this.#read()
-      if (this.#reading === 'unusable') throw unusable()
+      if (this.#file === 'unread') await this.#read()
+      if (this.#file === 'unusable') throw unusable()
       await this.#options.storage.atomicWriteSerializedJson(this.#options.file, text)
     })
     return { ok: true, updatedAt }
+  }
+
+  async #repair(data: PersistedState): Promise<PersistedState> {
+    try {
+      return (await this.#options.repair?.(data)) ?? data
+    } catch (error) {
+      // The page starts without its library then, and must not save over it.
+      this.#file = 'unusable'
+      throw error
+    }
   }
 
   async #read() {
     const { file, storage, log } = this.#options
     const stored = await storage.readJson(file, isPersistedStateDocument)
     if (stored.state === 'unusable') {
-      this.#reading = 'unusable'
+      this.#file = 'unusable'
       for (const { path, cause } of stored.copies) log(`${t('项目数据读取失败')}：${path}`, cause)
       throw unusable()
     }
-    this.#reading = 'usable'
+    this.#file = 'usable'
     return stored.state === 'valid' ? stored.value : null
   }
 }

@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import { t } from '../text/localization'
 import { type Files, isMissing, nodeFiles, type Patiently, patientlyOn } from './files'
 import { replaceFile } from './replace-file'
 import { removeLeftOvers } from './temporaries'
@@ -67,7 +68,7 @@ export class StateStorage {
         copies.push(copy)
         continue
       }
-      for (const { path, cause } of copies) this.#log(`文件无法使用，已改用备份：${path}`, cause)
+      for (const { path, cause } of copies) this.#log(t('文件无法使用，已改用备份：{0}', [path]), cause)
       return { state: 'valid', value: copy.value, from: path === file ? 'file' : 'backup' }
     }
     return copies.length > 0 ? { state: 'unusable', copies } : { state: 'missing' }
@@ -78,7 +79,8 @@ export class StateStorage {
     const stored = await this.readJson(file, accepts)
     if (stored.state === 'valid') return stored.value
     if (stored.state === 'unusable') {
-      for (const { path, cause } of stored.copies) this.#log(`文件无法使用，已改用默认内容：${path}`, cause)
+      for (const { path, cause } of stored.copies)
+        this.#log(t('文件无法使用，已改用默认内容：{0}', [path]), cause)
     }
     return fallback
   }
@@ -114,7 +116,7 @@ export class StateStorage {
         files: this.#files,
         patiently: this.#patiently,
         keepAs,
-        onKeepFailed: (error) => this.#log(`文件已保存，但备份未能更新：${file}`, error),
+        onKeepFailed: (error) => this.#log(t('文件已保存，但备份未能更新：{0}', [file]), error),
       })
     } catch (error) {
       throw writeFailure(error)
@@ -167,7 +169,7 @@ export class StateStorage {
     let cleaned = this.#cleaned.get(key)
     if (!cleaned) {
       cleaned = removeLeftOvers(this.#files, file).catch((error) => {
-        if (!isMissing(error)) this.#log(`清理未完成的写入失败：${file}`, error)
+        if (!isMissing(error)) this.#log(t('清理未完成的写入失败：{0}', [file]), error)
       })
       this.#cleaned.set(key, cleaned)
     }
