@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
 import './surface.css'
 import './notice.css'
@@ -23,6 +24,7 @@ export const Notice = memo(function Notice({
   actionLabel,
   onAction,
 }: NoticeProps) {
+  useUiPreferences()
   const error = kind === 'error'
   return (
     <div className={error ? 'notice danger afloat' : 'notice'} role={error ? 'alert' : 'status'}>

@@ -34,7 +34,7 @@ function place(panel: HTMLElement, position: Kept<Position>, { x, y, width, heig
 
 /** Keeps an open panel inside the window, out of the caption, and in front once it is touched. */
 function tend(panel: HTMLElement, position: Kept<Position>, grab: Kept<Grab>): Stop {
-  function fit() {
+  function settle() {
     const { width, height } = panel.getBoundingClientRect()
     if (!width || !height || innerWidth < SMALLEST_PAGE || innerHeight < SMALLEST_PAGE) return
     const first = { x: innerWidth - width - FIRST_PLACE.right, y: FIRST_PLACE.top }
@@ -43,17 +43,17 @@ function tend(panel: HTMLElement, position: Kept<Position>, grab: Kept<Grab>): S
   }
   const toFront = () => bringToFront(panel)
 
-  fit()
-  const sizes = new ResizeObserver(fit)
+  settle()
+  const sizes = new ResizeObserver(settle)
   sizes.observe(panel)
-  window.addEventListener('resize', fit)
+  window.addEventListener('resize', settle)
   const unprotect = protectFloatingCaption(panel)
   toFront()
   panel.addEventListener('pointerdown', toFront, true)
   panel.addEventListener('focusin', toFront)
   return () => {
     sizes.disconnect()
-    window.removeEventListener('resize', fit)
+    window.removeEventListener('resize', settle)
     unprotect?.()
     panel.removeEventListener('pointerdown', toFront, true)
     panel.removeEventListener('focusin', toFront)
