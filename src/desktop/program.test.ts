@@ -30,6 +30,7 @@ beforeEach(async () => {
 afterEach(async () => {
   for (const fake of running) fake.app.emit('willQuit', preventable())
   vi.restoreAllMocks()
+  process.exitCode = undefined
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -96,6 +97,7 @@ test('a start that fails says why and lets go of everything', async () => {
     ['error', expect.stringContaining('无法启动'), expect.stringContaining('缺少离线应用文件')],
   ])
   expect(called(fake, 'quit')).toHaveLength(1)
+  expect(process.exitCode).toBe(1)
 })
 
 test('a first page that does not load ends the start, and closing that window ends the program', async () => {

@@ -1,32 +1,25 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { operation } from '#shared/bridge/table'
-import { PRODUCT_NAME, VERSION, WINDOW_TITLE } from '#shared/text/product'
+import { PRODUCT_NAME, WINDOW_TITLE } from '#shared/text/product'
 import { type Operations, registerOperations } from './bridge/gate'
 import type { DesktopContext } from './context'
+import { createContext } from './create-context'
 import { userDataFolder } from './data-folders'
 import { createLog, logUncaught } from './diagnostics/log'
 import { diagnosticsOperations } from './diagnostics/operations'
-import { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
 import type { DesktopHost } from './host/host'
 import { endAbandonedImports } from './media/import/operations'
-import { audioExtractorPath, MediaLibrary } from './media/media-library'
 import { mediaOperations } from './media/operations'
 import { onlineOperations } from './online/operations'
-import { applyTheme, preferenceEffects } from './preferences/effects'
-import { Preferences } from './preferences/ui-preferences'
+import { applyTheme } from './preferences/effects'
 import { installQuit, type QuitHold, type QuitStep } from './quit'
-import { Settings } from './settings/areas'
-import { SavedLibrary } from './show/saved-library'
 import { runStart, type StartStep } from './start'
 import { storedDataOperations } from './storage/operations'
 import { RotatingLog } from './storage/rotating-log'
-import { StateStorage } from './storage/state-storage'
-import { ImportLocations } from './system/import-locations'
 import { systemOperations } from './system/operations'
 import { setLocale, t } from './text/localization'
-import { readLastPort, rememberPort } from './web/last-port'
-import { startLocalServer } from './web/local-server'
+import { startServer } from './web/start-server'
 import { auxiliaryWindowOperations } from './windows/auxiliary-operations'
 import { CloseHandshake, type CloseSteps, exit } from './windows/close-handshake'
 import { showExitConfirmation } from './windows/exit-confirmation'
@@ -48,15 +41,14 @@ export async function startPlayer(
   { buildFolder, environment }: Surroundings,
 ): Promise<void> {
   const userFolder = userDataFolder(host, environment.OMBRIX_USER_DATA_DIR)
-  mkdirSync(userFolder, { recursive: true, mode: 0o700 })
   host.app.setUserData(userFolder)
-
-  // Neither opens a file before its first entry: a second start must not touch the first one's logs.
+  // Opens no file before its first entry: a second start must not touch the first one's logs.
   const log = createLog(new RotatingLog(join(userFolder, 'logs', 'desktop.log')))
   logUncaught(log)
 
   let context: DesktopContext | undefined
   try {
+    mkdirSync(userFolder, { recursive: true, mode: 0o700 })
     if (!(await host.app.lock(() => showMainWindow(context?.mainWindow ?? null)))) {
       host.app.quit()
       return
@@ -65,7 +57,7 @@ export async function startPlayer(
     await endFailedStart({ host, log }, error)
     return
   }
-  context = createContext({ host, log, buildFolder, userFolder })
+  context = createContext({ host, log, buildFolder, userFolder, rebuildMenu: showMenu })
   await run(context)
 }
 
@@ -77,72 +69,6 @@ async function endFailedStart({ host, log }: Pick<DesktopContext, 'host' | 'log'
     .catch((failure) => log(t('桌面应用启动失败'), failure))
   process.exitCode = 1
   host.app.quit()
-}
-
-function createContext({
-  host,
-  log,
-  buildFolder,
-  userFolder,
-}: Pick<DesktopContext, 'host' | 'log'> & { buildFolder: string; userFolder: string }): DesktopContext {
-  const { platform, arch, systemRelease, runtime, engine } = host.info
-  const storage = new StateStorage({ platform, log })
-  const project = userFolder
-  const file = (...names: string[]) => join(project, ...names)
-  const library = new SavedLibrary({
-    file: file('state.json'),
-    storage,
-    log,
-    repair: (data) => context.media.recoverOrigins(data),
-  })
-  const context: DesktopContext = {
-    host,
-    log,
-    storage,
-    folders: { build: buildFolder, user: userFolder, project },
-    diagnostics: new PlaybackDiagnostics({
-      runtime: { version: VERSION, system: `${platform} ${systemRelease}`, arch, runtime, engine },
-      file: new RotatingLog(join(userFolder, 'logs', 'playback.log')),
-    }),
-    preferences: new Preferences({
-      file: file('ui-preferences.json'),
-      storage,
-      effects: preferenceEffects({
-        host,
-        mainWindow: () => context.mainWindow,
-        rebuildMenu: () => showMenu(context),
-      }),
-    }),
-    settings: new Settings({ folder: project, storage }),
-    media: new MediaLibrary({
-      project,
-      user: userFolder,
-      storage,
-      library,
-      ffmpegPath: audioExtractorPath(host.info, buildFolder),
-      version: VERSION,
-      log,
-    }),
-    library,
-    importLocations: new ImportLocations({
-      file: file('import-locations.json'),
-      storage,
-      fallbacks: [host.path('downloads'), host.path('home')],
-      log,
-    }),
-    emit(name, value) {
-      const window = context.mainWindow
-      if (window && !window.destroyed) window.send(operation(name).channel, value)
-    },
-    server: null,
-    mainWindow: null,
-    focusedWindow: null,
-    auxiliaryWindows: new Map(),
-    starting: true,
-    closing: false,
-    displayBlocker: null,
-  }
-  return context
 }
 
 async function run(context: DesktopContext): Promise<void> {
@@ -256,27 +182,6 @@ function quitSteps(context: DesktopContext): QuitStep[] {
     { run: () => context.media.dispose() },
     { run: () => context.server?.close(), failure: '关闭本地服务失败' },
   ]
-}
-
-async function startServer(context: DesktopContext): Promise<void> {
-  const { log, storage, folders, diagnostics } = context
-  const preferredPort = await readLastPort(storage, folders.user)
-  const server = await startLocalServer({
-    buildFolder: folders.build,
-    preferredPort,
-    caption: context.host.info.features.titleBar ? 'page' : 'system',
-    media: {
-      resolve: (mediaId) => context.media.resolve(mediaId),
-      failed: (failure) => diagnostics.record('media.read-failed', failure, true),
-    },
-    log,
-  })
-  context.server = server
-  if (server.port !== preferredPort) {
-    await rememberPort(storage, folders.user, server.port).catch((error) =>
-      log(t('无法保存本地服务端口，下次启动可能需要重新选择输出设备'), error),
-    )
-  }
 }
 
 function createCloseHandshake(context: DesktopContext): CloseHandshake {

@@ -11,8 +11,8 @@ export type ImportKind = 'audio' | 'show'
 export interface ImportLocationsOptions {
   file: string
   storage: StateStorage
-  /** Tried in this order where nothing is remembered. */
-  fallbacks: readonly string[]
+  /** Tried in this order where nothing is remembered. Asked for late, since the system is slow to tell. */
+  fallbacks(): readonly string[]
   log: Log
 }
 
@@ -35,7 +35,7 @@ export class ImportLocations {
   async options(kind: ImportKind): Promise<{ defaultPath?: string }> {
     await this.#writes.drain()
     const remembered = (await this.#load())[kind]
-    for (const folder of [remembered, ...this.#options.fallbacks]) {
+    for (const folder of [remembered, ...this.#options.fallbacks()]) {
       if (typeof folder === 'string' && isAbsolute(folder) && (await isFolder(folder))) {
         return { defaultPath: folder }
       }

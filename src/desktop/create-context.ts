@@ -1,0 +1,88 @@
+import { join } from 'node:path'
+import { operation } from '#shared/bridge/table'
+import { VERSION } from '#shared/text/product'
+import type { DesktopContext } from './context'
+import { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
+import { audioExtractorPath, MediaLibrary } from './media/media-library'
+import { preferenceEffects } from './preferences/effects'
+import { Preferences } from './preferences/ui-preferences'
+import { Settings } from './settings/areas'
+import { SavedLibrary } from './show/saved-library'
+import { RotatingLog } from './storage/rotating-log'
+import { StateStorage } from './storage/state-storage'
+import { ImportLocations } from './system/import-locations'
+
+export interface Beginnings extends Pick<DesktopContext, 'host' | 'log'> {
+  buildFolder: string
+  userFolder: string
+  /** After a change of language. */
+  rebuildMenu(context: DesktopContext): void
+}
+
+/** Makes everything that the desktop half shares. Nothing here reads or writes yet: the start does that. */
+export function createContext({
+  host,
+  log,
+  buildFolder,
+  userFolder,
+  rebuildMenu,
+}: Beginnings): DesktopContext {
+  const { platform, arch, systemRelease, runtime, engine } = host.info
+  const storage = new StateStorage({ platform, log })
+  const project = userFolder
+  const file = (...names: string[]) => join(project, ...names)
+  const library = new SavedLibrary({
+    file: file('state.json'),
+    storage,
+    log,
+    repair: (data) => context.media.recoverOrigins(data),
+  })
+  const context: DesktopContext = {
+    host,
+    log,
+    storage,
+    folders: { build: buildFolder, user: userFolder, project },
+    diagnostics: new PlaybackDiagnostics({
+      runtime: { version: VERSION, system: `${platform} ${systemRelease}`, arch, runtime, engine },
+      file: new RotatingLog(join(userFolder, 'logs', 'playback.log')),
+    }),
+    preferences: new Preferences({
+      file: file('ui-preferences.json'),
+      storage,
+      effects: preferenceEffects({
+        host,
+        mainWindow: () => context.mainWindow,
+        rebuildMenu: () => rebuildMenu(context),
+      }),
+    }),
+    settings: new Settings({ folder: project, storage }),
+    media: new MediaLibrary({
+      project,
+      user: userFolder,
+      storage,
+      library,
+      ffmpegPath: audioExtractorPath(host.info, buildFolder),
+      version: VERSION,
+      log,
+    }),
+    library,
+    importLocations: new ImportLocations({
+      file: file('import-locations.json'),
+      storage,
+      fallbacks: () => [host.path('downloads'), host.path('home')],
+      log,
+    }),
+    emit(name, value) {
+      const window = context.mainWindow
+      if (window && !window.destroyed) window.send(operation(name).channel, value)
+    },
+    server: null,
+    mainWindow: null,
+    focusedWindow: null,
+    auxiliaryWindows: new Map(),
+    starting: true,
+    closing: false,
+    displayBlocker: null,
+  }
+  return context
+}
