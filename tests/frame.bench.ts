@@ -81,6 +81,7 @@ async function startEmptyPage(): Promise<number> {
     height: 900,
     asRoot: process.getuid?.() === 0,
     testPort: true,
+    scheme: 'light',
   })
   const started = Date.now()
   const browser = start(findProgram('browser')!, flags, {

@@ -15,8 +15,7 @@ test('a second start shows the running player and ends, and closing the window e
   expect(app.process.child.exitCode).toBe(null)
 
   await app.closeWindow()
-  const question = await app.window('确认退出')
-  await question.click('#cancel')
+  await app.answer('确认退出', '#cancel')
   await until('the question to go', () => app.pages.length === 1)
   await app.sees('Ombrixlive')
 

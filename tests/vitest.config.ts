@@ -1,10 +1,11 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
-/** Whole-application tests: each file starts the built player, so that few of them run side by side. */
+/** Whole-application tests: each file starts the built player, which needs a few processors for itself. */
 export default defineConfig({
   test: {
     include: ['tests/**/*.test.ts'],
-    maxWorkers: 3,
+    maxWorkers: Math.max(1, Math.floor(availableParallelism() / 4)),
     testTimeout: 60_000,
     hookTimeout: 60_000,
   },

@@ -42,6 +42,8 @@ function page(root: string): InlineConfig {
       target: 'chrome120',
       modulePreload: { polyfill: false },
       assetsInlineLimit: 0,
+      // It is read from this computer's own disk.
+      chunkSizeWarningLimit: 5_000,
       rollupOptions: { input: documents.map((name) => join(root, name)) },
     },
   }

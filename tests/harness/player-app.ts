@@ -175,11 +175,17 @@ export class PlayerApp {
     return this.#sound.record(output, seconds)
   }
 
+  /** Presses a button in a small window, which may close before the click has ended. */
+  async answer(title: string, button: string): Promise<void> {
+    const dialog = await this.window(title)
+    const closed = new Promise((resolve) => dialog.once('close', resolve))
+    await Promise.race([closed, dialog.click(button)]).catch(() => closed)
+  }
+
   /** Closes the window as the operator does, confirms, and waits until the program has ended. */
   async quit(): Promise<void> {
     await this.closeWindow()
-    const question = await this.window('确认退出')
-    await question.click('#confirm').catch(() => {})
+    await this.answer('确认退出', '#confirm')
     await this.process.ended
     await this.#disconnect()
   }
