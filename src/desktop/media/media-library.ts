@@ -108,9 +108,10 @@ export class MediaLibrary {
   async load(): Promise<void> {
     const { folders, log } = this.tools
     await this.store.load()
-    await cleanupImportTemps(this.store.folder).catch((error) => log(t('清理上次导入临时文件失败'), error))
-    await cleanupAudioJobTemps(folders.extraction)
-    await cleanupAudioJobTemps(folders.recovery)
+    const goOn = (error: unknown) => log(t('清理上次导入临时文件失败'), error)
+    await cleanupImportTemps(this.store.folder).catch(goOn)
+    for (const folder of [folders.extraction, folders.recovery])
+      await cleanupAudioJobTemps(folder).catch(goOn)
     await cleanupTemporaryMedia(
       { mediaDirectory: this.store.folder, proAudioDirectory: this.#proAudio },
       (message, error) => log(t(message), error),
