@@ -204,7 +204,8 @@ export class CloseHandshake {
     const { title, message, log: entry } = reason.failure
     log(t(entry), error)
     if (window.destroyed) return
-    const detail = (error instanceof Error && error.message) || String(error ?? '')
+    // The page words its failures in Chinese, whatever its language.
+    const detail = t((error instanceof Error && error.message) || String(error ?? ''))
     await host.dialogs
       .message({
         parent: window,

@@ -102,9 +102,15 @@ async function documentReady(session: Session): Promise<void> {
 /** In the middle of its parent or of the screen, and as high as its document when it asks for that. */
 async function place(session: Session, options: DialogOptions, parent: Session | undefined): Promise<void> {
   const { windowId, bounds } = await session.call('Browser.getWindowForTarget', {})
+  // The window may still have another width, at which the text would break into other lines.
   const { result } = await session.call('Runtime.evaluate', {
-    expression:
-      '({ document: document.body.offsetHeight, page: innerHeight, width: screen.availWidth, height: screen.availHeight })',
+    expression: `{
+      const { style } = document.body
+      style.width = '${options.width}px'
+      const seen = { document: document.body.offsetHeight, page: innerHeight, width: screen.availWidth, height: screen.availHeight }
+      style.width = ''
+      seen
+    }`,
     returnByValue: true,
   })
   const seen: { document: number; page: number; width: number; height: number } = result.value
