@@ -4,6 +4,8 @@ import './theme/ground.css'
 import type { DesktopBridge } from '#shared/bridge/table'
 import { browserAudio, browserEnv } from './browser-env'
 import { installIcons } from './controls/icon'
+import { refuseBrowserHabits } from './keyboard/browser-keys'
+import { installKeyboard } from './keyboard/dispatcher'
 import { installPlaybackFocusHandoff } from './keyboard/playback-focus'
 import { createPlayer } from './player/player'
 import { getUiPreferences, setUiPreferences, subscribe } from './preferences/store'
@@ -13,7 +15,9 @@ import { PlayerProvider } from './shell/use-player'
 import { getWindowVisible, onWindowVisible } from './windows/window-visibility'
 
 // What must outlive a failure of the drawing is made here, outside the tree.
+const platform = window.ombrixDesktop?.platform ?? 'web'
 installIcons(document)
+refuseBrowserHabits(window, platform)
 installPlaybackFocusHandoff(document)
 
 const player = createPlayer({
@@ -25,6 +29,12 @@ const player = createPlayer({
   }),
   // The desktop half puts all of its objects on the window, or none.
   desktop: window.ombrixDesktop ? (window as unknown as DesktopBridge) : undefined,
+})
+installKeyboard({
+  page: document,
+  commands: player.commands,
+  platform,
+  shortcuts: () => player.store.get().shortcuts,
 })
 window.addEventListener('pagehide', () => player.dispose())
 

@@ -54,6 +54,14 @@ export const CLASS = {
   settingsPanels: 'general-settings-panels',
   /** On the workspace while a divider is dragged: Escape belongs to the divider. */
   resizing: 'resizing-panel',
+
+  // The stage waveform, and what lies over it
+  /** The frame of the stage waveform; its gestures find it from one of its grips. */
+  stageWave: 'stage-wave-shell',
+  /** The drawing in it, whose box is the waveform's. */
+  waveform: 'actual-waveform',
+  /** A message to the stage covers the waveform: its gestures end. */
+  monitorNotice: 'monitor-notice-overlay',
 } as const
 
 /** Attributes that say "true" while they hold. */
@@ -102,6 +110,10 @@ export const ATTRIBUTE = {
   trackId: 'data-track-id',
   /** Beside it: "music", "note" or "program". Only what is drawn in full says "music". */
   trackKind: 'data-track-kind',
+  /** On the root while a marker is dragged to a card. */
+  markerLinkDragging: 'data-marker-link-dragging',
+  /** On the card that would take it: the library outlines it. */
+  markerLinkCandidate: 'data-marker-link-candidate',
   /** On empty cells of the grid: the logical slot that a drop there means; read by the import too. */
   emptySlot: 'data-empty-slot',
   /** On a standby tile, which is a sign and no card. */

@@ -34,6 +34,9 @@ export interface KeyboardCommands {
   waveformMarkerShortcut(): ShortcutChord | null
   /** The stop key took the focus out of a text field; `stopKey` as the operator reads it. */
   onLeftField(stopKey: string): void
+  /** A programme sheet lies over the window; both come with the sheet. */
+  isProgramOpen?(): boolean
+  onCloseProgram?(): void
   /** What a card's own play key does; none for any other chord. */
   quickPlayForKey(chord: ShortcutChord): (() => void) | null
 }

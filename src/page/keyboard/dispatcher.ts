@@ -1,0 +1,248 @@
+import { isGridNavigationKey } from '#shared/keyboard/play-keys'
+import {
+  displayShortcut,
+  type ShortcutAction,
+  type ShortcutMap,
+  stopWhileTyping,
+  waveformVerticalZoomDirection,
+  waveformZoomDirection,
+} from '#shared/keyboard/shortcuts'
+import type { Stop } from '#shared/scope'
+import { ATTRIBUTE, byClass, byMark, CLASS, ESCAPE_DISMISS, MARK } from '../marks'
+import { COMMAND_FOR_SHORTCUT, type KeyboardCommands } from '../player/keyboard'
+import { recordPlaybackDiagnostic } from '../shell/diagnostics'
+import { t } from '../text/i18n'
+import { EDITABLE, KeyPressFacts } from './key-press'
+import { isOwnKey } from './own-keys'
+import { focusPlaybackSurface, isOpenNativeSelect } from './playback-surface'
+
+/** The window's own events, which the stage waveform hears. The zooms carry 1 (in) or -1 (out). */
+export const WAVEFORM_ZOOM = 'ombrix:waveform-zoom'
+export const WAVEFORM_AMPLITUDE = 'ombrix:waveform-amplitude'
+export const WAVEFORM_MARKER = 'ombrix:waveform-marker'
+
+export interface KeyboardHost {
+  readonly page: Document
+  readonly commands: KeyboardCommands
+  readonly platform: string
+  shortcuts(): ShortcutMap
+}
+
+/** What becomes of a key. Undecided, it goes on to the next rule. */
+type Decision =
+  /** It goes on to the page as if nobody had looked at it. */
+  | 'leave'
+  | {
+      run(): void
+      /** Also for each repeat of a key that is held. */
+      repeats?: boolean
+      /** The page gets the key as well. */
+      shared?: boolean
+    }
+  | undefined
+
+type Rule = (press: KeyPressFacts, host: KeyboardHost) => Decision
+
+const inside = (selector: string) => (press: KeyPressFacts) => press.inside(selector) !== null
+const capturing = inside(byMark(MARK.shortcutCapture))
+const roles = (...names: string[]) => names.map((name) => `[role="${name}"]`).join(', ')
+
+/**
+ * Who gets a key: the first rule that decides. Their order is the behaviour: what lies on top comes
+ * first, then the controls that own keys, then the show.
+ */
+const RULES: readonly Rule[] = [
+  function modalParts({ blocks }) {
+    return blocks.modal ? 'leave' : undefined
+  },
+
+  function songPanelAndOpenLists(press) {
+    const own = press.inside(byMark(MARK.songTransferPanel)) || isOpenNativeSelect(press.target)
+    return own ? 'leave' : undefined
+  },
+
+  function recordingStudio(press, { commands }) {
+    if (!press.inside(byMark(MARK.recordingStudio))) return undefined
+    const { blocks, typing, composing } = press
+    const free = !typing && !composing && !blocks.dialog && !blocks.dismissable
+    return press.key === 'Escape' && free ? { run: commands.onEscape } : 'leave'
+  },
+
+  function programmeSheet(press, { commands }) {
+    if (!commands.isProgramOpen?.()) return undefined
+    const { key, typing, event } = press
+    if (key === 'Escape' && press.page.querySelector(`${byClass(CLASS.cueEditMenu)}[role="menu"]`))
+      return 'leave'
+    if (press.composing || capturing(press)) return 'leave'
+    const free = !typing && !press.inside(PROGRAMME_CONTROLS)
+    if (free && press.action === 'toggle') return { run: commands.onSpace }
+    const plain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.shiftKey
+    const closes = key === 'Escape' || (key === 'Enter' && plain && free)
+    return closes ? { run: () => commands.onCloseProgram?.() } : 'leave'
+  },
+
+  function controlsWithKeysOfTheirOwn(press) {
+    return isOwnKey(press) || press.composing || capturing(press) ? 'leave' : undefined
+  },
+
+  function openMenusAndPopovers({ key, blocks }) {
+    const surface = key === 'Escape' && blocks.dismissable
+    return surface ? { run: () => surface.dispatchEvent(new CustomEvent(ESCAPE_DISMISS)) } : undefined
+  },
+
+  function dialogs(press, { commands }) {
+    const open = press.blocks.dialog && !press.onSettingsBackground
+    if (!open) return undefined
+    if (press.isSpace && press.inside(byMark(MARK.packageDialog)) && press.inside(FORM_CONTROLS))
+      return 'leave'
+    if (press.page.querySelector(byMark(MARK.shortcutCapture))) return 'leave'
+    if (!press.typing && press.action === 'toggle') return { run: commands.onSpace }
+    return press.key === 'Escape' && !press.event.repeat ? { run: commands.onEscape } : 'leave'
+  },
+
+  function functionMenuBackground({ onSettingsBackground, key, action }, { commands }) {
+    if (!onSettingsBackground) return undefined
+    if (key === 'Escape') return { run: commands.onEscape }
+    return action && !OVER_SETTINGS.has(action) ? 'leave' : undefined
+  },
+
+  function enterOnControls(press) {
+    if (press.key !== 'Enter') return undefined
+    if (press.typing || press.inInspector) return 'leave'
+    const onSlider = press.slider !== null && !press.inside('input')
+    const card = press.inside(CARD)
+    const plays = onSlider || card?.classList.contains(CLASS.selected)
+    return press.inside(CONFIRMING) && !plays ? 'leave' : undefined
+  },
+
+  function waveformZoom(press) {
+    const vertical = waveformVerticalZoomDirection(press.event)
+    const detail = vertical ?? waveformZoomDirection(press.event)
+    if (!detail) return undefined
+    const { blocks } = press
+    if (press.ownedByTarget || press.inside(EDITABLE) || blocks.menu || blocks.dismissable) return 'leave'
+    return { repeats: true, run: () => tell(vertical ? WAVEFORM_AMPLITUDE : WAVEFORM_ZOOM, detail) }
+  },
+
+  function sliders({ slider, typing, key, blocks }) {
+    if (!slider || typing) return undefined
+    const divider = slider.getAttribute('role') === 'separator'
+    if (ALONG.has(key) || (!divider && ACROSS.has(key))) return 'leave'
+    return divider && key === 'Escape' && blocks.panelResize ? 'leave' : undefined
+  },
+
+  function steppingInControls(press) {
+    const steps = press.action && STEPS.has(press.action)
+    return steps && press.inside(`${EDITABLE}, ${roles('slider', 'listbox')}`) ? 'leave' : undefined
+  },
+
+  function keysWithoutAction(press, { commands }) {
+    if (press.action) return undefined
+    const { chord, blocks } = press
+    if (!chord || press.ownedByTarget || press.inInspector || press.inside(EDITABLE)) return 'leave'
+    const play = commands.quickPlayForKey(chord)
+    if (play) return { run: play }
+    if (isGridNavigationKey(chord)) return 'leave'
+    if (chord === commands.duckShortcut()) return { run: commands.onDuck }
+    const marks =
+      chord === commands.waveformMarkerShortcut() &&
+      !press.inside(PRESSABLE) &&
+      !blocks.menu &&
+      !blocks.dismissable
+    return marks ? { run: () => tell(WAVEFORM_MARKER) } : 'leave'
+  },
+
+  function actionsInFields(press, host) {
+    if (!press.ownedByTarget) return undefined
+    const { stop } = press.shortcuts
+    const mode = press.typing && press.action === 'stop' ? stopWhileTyping(stop) : 'ignore'
+    if (mode === 'stop') return undefined
+    return mode === 'ignore' ? 'leave' : { shared: true, run: () => leaveField(press.target, host) }
+  },
+
+  function actions({ action, page, event }, { commands }) {
+    const command = action && commands[COMMAND_FOR_SHORTCUT[action]]
+    if (!command) return 'leave'
+    return {
+      repeats: true,
+      run() {
+        const focused = page.activeElement
+        if (focused && focused !== page.body) focusPlaybackSurface(focused, page)
+        if (event.repeat && !SCROLLS.has(action)) return
+        if (!event.repeat) recordPlaybackDiagnostic('input.action', { source: 'keyboard', reason: action })
+        command()
+      },
+    }
+  },
+]
+
+const FORM_CONTROLS = `input, select, button, ${roles('checkbox', 'radio')}`
+const PRESSABLE = `button, a[href], summary, ${roles('button', 'menuitem')}`
+const PROGRAMME_CONTROLS = [
+  'input, textarea, select, button, a[href], summary',
+  roles('button', 'checkbox', 'radio', 'switch', 'combobox', 'listbox', 'slider', 'spinbutton', 'menuitem'),
+].join(', ')
+/** What Enter confirms or presses by itself. */
+const CONFIRMING = [
+  'input, textarea, select, button, a[href], summary, form',
+  roles('button', 'checkbox', 'switch', 'combobox', 'listbox', 'textbox'),
+].join(', ')
+const CARD = [CLASS.card, CLASS.row].map((name) => `${byClass(name)}[${ATTRIBUTE.trackId}]`).join(', ')
+
+const ALONG = new Set(['ArrowLeft', 'ArrowRight', 'Home', 'End'])
+const ACROSS = new Set(['ArrowUp', 'ArrowDown'])
+
+const SCROLLS: ReadonlySet<ShortcutAction> = new Set(['scrollUp', 'scrollDown'])
+const STEPS: ReadonlySet<ShortcutAction> = new Set([
+  'selectPrevious',
+  'selectNext',
+  'volumeUp',
+  'volumeDown',
+  ...SCROLLS,
+])
+/** What plays goes on being steered while the function menu is open. */
+const OVER_SETTINGS: ReadonlySet<ShortcutAction> = new Set([
+  'play',
+  'toggle',
+  'stop',
+  'previous',
+  'next',
+  'selectPrevious',
+  'selectNext',
+  'volumeUp',
+  'volumeDown',
+])
+
+const tell = (name: string, detail?: number) => window.dispatchEvent(new CustomEvent(name, { detail }))
+
+/** The field sees the key first, and can throw away what was half typed. */
+function leaveField(field: Element | null, { page, commands, platform, shortcuts }: KeyboardHost): void {
+  setTimeout(() => {
+    if (page.activeElement === field) (field as HTMLElement | null)?.blur()
+    commands.onLeftField(displayShortcut(shortcuts().stop, platform, t))
+  })
+}
+
+/**
+ * Sees every key of the window first, for as long as the page lives: installed anew it would stand behind
+ * the listeners of an open popover, find that closed, and stop the music with the same Escape.
+ */
+export function installKeyboard(host: KeyboardHost): Stop {
+  const onKeyDown = (event: KeyboardEvent) => {
+    const press = new KeyPressFacts(event, host.page, host.shortcuts())
+    let decision: Decision
+    for (const rule of RULES) {
+      decision = rule(press, host)
+      if (decision) break
+    }
+    if (!decision || decision === 'leave') return
+    if (!decision.shared) {
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    if (!event.repeat || decision.repeats) decision.run()
+  }
+  const view = host.page.defaultView!
+  view.addEventListener('keydown', onKeyDown, true)
+  return () => view.removeEventListener('keydown', onKeyDown, true)
+}
