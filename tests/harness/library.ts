@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { AudioTrack, PersistedState, Project } from '../../src/shared/show/records'
@@ -16,62 +16,87 @@ export async function prepareShow(
   cards: readonly ToneCard[],
   fields: Partial<Project> = {},
 ): Promise<void> {
-  await mkdir(join(folder, 'media'), { recursive: true })
-  const importedAt = new Date().toISOString()
-  const files: Record<string, object> = {}
+  const music = new StoredMusic(folder)
   const tracks: AudioTrack[] = []
   for (const [slot, { name, hertz, seconds, ...more }] of cards.entries()) {
-    const file = join(folder, `${name}.wav`)
-    const tone = `sine=frequency=${hertz}:duration=${seconds}:sample_rate=48000`
-    await run('ffmpeg', [
-      '-loglevel',
-      'error',
-      '-y',
-      '-f',
-      'lavfi',
-      '-i',
-      tone,
-      '-af',
-      'volume=3',
-      '-ac',
-      '2',
-      file,
-    ])
-    const bytes = await readFile(file)
-    const id = createHash('sha256').update(bytes).digest('hex')
-    const storedName = `${id}.wav`
-    await copyFile(file, join(folder, 'media', storedName))
-    const sourceName = `${name}.wav`
-    files[id] = {
-      ...{ id, storedName, sourceName, mimeType: 'audio/wav' },
-      ...{ size: bytes.length, lastModified: Date.now(), importedAt },
-    }
-    tracks.push({
-      ...{
-        id: name,
-        title: name,
-        fileName: sourceName,
-        format: 'WAV',
-        categoryId: 'category',
-        color: 'teal',
-      },
-      ...{ duration: seconds, fadeIn: 0, fadeOut: 0, cueIn: 0, cueOut: 0, loop: false, solo: true },
-      ...{ status: 'ready' as const, mediaId: id, slot },
-      ...more,
-    })
+    const mediaId = await music.add(name, await toneFile(join(folder, `${name}.wav`), hertz, seconds))
+    tracks.push(musicCard(name, { duration: seconds, mediaId, slot, ...more }))
   }
+  const categories = [{ id: 'category', name: '开场', color: '#11a99a' }]
+  await writeLibrary(folder, [{ id: 'show', name: '演出', categories, tracks, ...fields }])
+  await music.writeIndex()
+}
+
+async function toneFile(file: string, hertz: number, seconds: number): Promise<Buffer> {
+  const tone = `sine=frequency=${hertz}:duration=${seconds}:sample_rate=48000`
+  const source = ['-f', 'lavfi', '-i', tone, '-af', 'volume=3', '-ac', '2']
+  await run('ffmpeg', ['-loglevel', 'error', '-y', ...source, file])
+  return readFile(file)
+}
+
+/** A card that is ready to play, in the category "category". */
+export function musicCard(name: string, fields: Partial<AudioTrack>): AudioTrack {
+  return {
+    id: name,
+    title: name,
+    fileName: `${name}.wav`,
+    format: 'WAV',
+    categoryId: 'category',
+    color: 'teal',
+    duration: 0,
+    fadeIn: 0,
+    fadeOut: 0,
+    cueIn: 0,
+    cueOut: 0,
+    loop: false,
+    solo: true,
+    status: 'ready',
+    ...fields,
+  }
+}
+
+/** The media store of a data folder. */
+export class StoredMusic {
+  readonly #folder: string
+  readonly #files: Record<string, object> = {}
+
+  constructor(folder: string) {
+    this.#folder = folder
+  }
+
+  /** Answers the file's identifier for the cards. */
+  async add(name: string, wav: Buffer): Promise<string> {
+    const id = createHash('sha256').update(wav).digest('hex')
+    const storedName = `${id}.wav`
+    await mkdir(join(this.#folder, 'media'), { recursive: true })
+    await writeFile(join(this.#folder, 'media', storedName), wav)
+    this.#files[id] = {
+      id,
+      storedName,
+      sourceName: `${name}.wav`,
+      mimeType: 'audio/wav',
+      size: wav.length,
+      lastModified: Date.now(),
+      importedAt: new Date().toISOString(),
+    }
+    return id
+  }
+
+  async writeIndex(): Promise<void> {
+    const index = { version: 1, files: this.#files }
+    await writeFile(join(this.#folder, 'media-index.json'), JSON.stringify(index))
+  }
+}
+
+export async function writeLibrary(
+  folder: string,
+  projects: readonly Project[],
+  fields: Partial<PersistedState> = {},
+): Promise<void> {
   const data: PersistedState = {
     version: 1,
-    projects: [
-      {
-        id: 'show',
-        name: '演出',
-        categories: [{ id: 'category', name: '开场', color: '#11a99a' }],
-        tracks,
-        ...fields,
-      },
-    ],
-    activeProjectId: 'show',
+    projects,
+    activeProjectId: projects[0]!.id,
     activeCategoryId: null,
     selectedId: null,
     volume: 100,
@@ -79,7 +104,7 @@ export async function prepareShow(
     uiScale: 100,
     columns: 3,
     gridRows: 3,
+    ...fields,
   }
   await writeFile(join(folder, 'state.json'), JSON.stringify({ version: 1, data }))
-  await writeFile(join(folder, 'media-index.json'), JSON.stringify({ version: 1, files }))
 }

@@ -1,6 +1,4 @@
-import { useEffect, useState } from 'react'
-import '../controls/place.css'
-import { Icon } from '../controls/icon'
+import { useCallback, useEffect, useState } from 'react'
 import { Notice } from '../controls/notice'
 import type { PlayerState } from '../player/state'
 import { useUiPreferences } from '../preferences/store'
@@ -8,12 +6,15 @@ import { SupportDialog } from '../settings/support-dialog'
 import { useStartupMessage } from '../settings/use-startup-message'
 import { t } from '../text/i18n'
 import { AppShell } from './app-shell'
-import { Cards, Places, Transport } from './first-view'
+import { Transport } from './first-view'
 import { Header } from './header'
+import { LibraryPanel } from './library-panel'
 import { MonitorSettings } from './monitor-settings'
 import { PanelErrorBoundary } from './panel-error-boundary'
+import { FooterPanel, SidebarPanel } from './side-panels'
 import { StartupSplash } from './startup-splash'
 import { useDerived, usePlayer, usePlayerState } from './use-player'
+import { WorkspaceLayout } from './workspace-layout'
 
 const platform = window.ombrixDesktop?.platform ?? 'web'
 
@@ -27,6 +28,7 @@ export function MainWindow() {
   const activeProjectId = usePlayerState((state) => state.activeProjectId)
   const { splash } = useStartupMessage(restored)
   const [menuOpen, setMenuOpen] = useState(false)
+  const openMenu = useCallback(() => setMenuOpen(true), [])
   const closeMenu = () => setMenuOpen(false)
 
   useEffect(() => {
@@ -55,26 +57,18 @@ export function MainWindow() {
         <PanelErrorBoundary name="播放控制" onStop={ops.requestStopAll}>
           <Transport />
         </PanelErrorBoundary>
-        <div className="workspace">
-          <nav className="sidebar">
+        <WorkspaceLayout
+          sidebar={
             <PanelErrorBoundary name="演出与分类" resetKey={activeProjectId}>
-              <Places />
+              <SidebarPanel onOpenSettings={openMenu} />
             </PanelErrorBoundary>
-            <div className="panel-foot">
-              <button type="button" className="place" onClick={() => setMenuOpen(true)}>
-                <Icon name="settings" />
-                <span className="cut">{t('功能菜单')}</span>
-                <Icon name="right" className="icon count" />
-              </button>
-            </div>
-          </nav>
+          }
+        >
           <PanelErrorBoundary name="音乐列表" resetKey={activeProjectId}>
-            <main>
-              <LibraryFeedback />
-              <Cards />
-            </main>
+            <LibraryPanel platform={platform} />
           </PanelErrorBoundary>
-        </div>
+        </WorkspaceLayout>
+        <FooterPanel />
       </AppShell>
     </>
   )
@@ -124,18 +118,5 @@ function ErrorNotice() {
       onClose={() => ops.closeNotice('error')}
       {...(locate && { actionLabel: t('定位异常'), onAction: locate })}
     />
-  )
-}
-
-/** What the operator should know while looking at the cards. */
-function LibraryFeedback() {
-  const { ops } = usePlayer()
-  const switching = usePlayerState((state) => state.projectSwitchPending)
-  const message = usePlayerState((state) => state.infoNotice)
-  return (
-    <>
-      {switching && <p role="status">{t('正在切换演出项目')}</p>}
-      {message !== null && <Notice message={message} onClose={() => ops.closeNotice('info')} />}
-    </>
   )
 }

@@ -1,0 +1,113 @@
+import type { CSSProperties } from 'react'
+import { isCardColor } from '#shared/show/card-fields'
+
+/** The fill of a music card that has no colour of its own. */
+export const DEFAULT_MUSIC_CARD_FILL = '#196860'
+const PLAYED_FILL = '#9b120d'
+
+const WHITE = '#FFFFFF'
+const BLACK = '#000000'
+const DARK_INK = '#211D1A'
+/** Contrast at which a waveform and large letters can be made out, and at which small letters can be read. */
+const VISIBLE = 3
+const READABLE = 4.5
+
+/** "idle" and "played" fill the card; "selection" is worn only while the card is selected. */
+export type CardSurface = 'idle' | 'played' | 'selection' | 'playing'
+
+export interface Paper {
+  readonly fill: string
+  readonly ink: string
+  readonly wave: string
+  /** Ground of the badges. */
+  readonly badge: string
+}
+
+const channels = (color: string) => [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16))
+
+/** Relative luminance, from 0 to 1. */
+export function luminance(color: string): number {
+  const [red, green, blue] = channels(color).map((byte) => {
+    const value = byte / 255
+    return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
+  })
+  return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!
+}
+
+/** Of two luminances. */
+export function contrast(a: number, b: number): number {
+  return (Math.max(a, b) + 0.05) / (Math.min(a, b) + 0.05)
+}
+
+export function blend(fill: string, tint: string, amount: number): string {
+  const towards = channels(tint)
+  const mixed = channels(fill).map((byte, at) => Math.round(byte * (1 - amount) + towards[at]! * amount))
+  return `#${mixed.map((byte) => byte.toString(16).padStart(2, '0')).join('')}`
+}
+
+const contrastOf = (a: string, b: string) => contrast(luminance(a), luminance(b))
+
+/** A light waveform for a dark ground, no paler than it has to be. */
+export function lightWaveOn(fill: string, background: number): string {
+  const shades = [0.8, 0.9, 0.97].map((amount) => blend(fill, WHITE, amount))
+  return shades.find((shade) => contrast(luminance(shade), background) >= VISIBLE) ?? WHITE
+}
+
+export function customPaper(fill: string): Paper {
+  const background = luminance(fill)
+  if (contrast(background, 1) >= VISIBLE) {
+    const badge = blend(fill, BLACK, 0.14)
+    return {
+      fill,
+      ink: WHITE,
+      wave: lightWaveOn(fill, background),
+      badge: contrastOf(badge, WHITE) >= READABLE ? badge : blend(fill, BLACK, 0.24),
+    }
+  }
+  const soft = blend(fill, DARK_INK, 0.76)
+  return {
+    fill,
+    ink: DARK_INK,
+    wave: contrastOf(soft, fill) >= VISIBLE ? soft : DARK_INK,
+    badge: blend(fill, WHITE, 0.14),
+  }
+}
+
+const idlePaper = customPaper(DEFAULT_MUSIC_CARD_FILL)
+const playedPaper = customPaper(PLAYED_FILL)
+
+const BLACK_EDGE = '#000000a6'
+const WHITE_EDGE = '#ffffffbf'
+
+/** A thin edge that keeps small letters apart from what lies behind them. */
+export function musicTextEdge(ink: unknown): string | undefined {
+  if (!isCardColor(ink)) return undefined
+  const light = luminance(ink)
+  return contrast(light, 0) >= contrast(light, 1) ? BLACK_EDGE : WHITE_EDGE
+}
+
+function paperOf(surface: CardSurface, cardColor: unknown, playedColor: unknown): Paper {
+  if (surface === 'played') return isCardColor(playedColor) ? customPaper(playedColor) : playedPaper
+  return isCardColor(cardColor) ? customPaper(cardColor) : idlePaper
+}
+
+/** The colours of one music card, as the custom properties that its styles read. */
+export function musicCardPalette(
+  surface: CardSurface,
+  cardColor: unknown,
+  tagColor: unknown,
+  playedColor: unknown,
+): CSSProperties {
+  const tag = isCardColor(tagColor) ? { '--music-paper-tag': tagColor } : {}
+  if (surface === 'playing') return tag as CSSProperties
+  const { fill, ink, wave, badge } = paperOf(surface, cardColor, playedColor)
+  const paper = {
+    '--music-paper-fill': fill,
+    '--music-paper-ink': ink,
+    '--music-paper-wave': wave,
+    '--music-paper-badge': badge,
+    '--music-paper-text-edge': musicTextEdge(ink),
+    ...tag,
+  }
+  return paper as CSSProperties
+}

@@ -1,0 +1,52 @@
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import { isNoteTrack } from '#shared/show/records'
+import { useUiPreferences } from '../../preferences/store'
+import type { CardProps } from './card-state'
+
+const plain = (event: MouseEvent) => event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey
+
+/** What clicks, double clicks, drags and keys do on a card, in the grid as in the list. */
+export function useCardGestures({ track, actions, canReorder, canPrepare }: CardProps) {
+  const { doubleClickPlay } = useUiPreferences()
+  const [dragging, setDragging] = useState(false)
+  // The click that ends a drag must not select; it comes before the next turn of the timers.
+  const dragged = useRef(false)
+
+  function canOpen(): boolean {
+    if (track.kind === 'note') return true
+    return doubleClickPlay && (isNoteTrack(track) || track.status === 'ready' || canPrepare)
+  }
+
+  return {
+    dragging,
+    gestures: {
+      draggable: canReorder,
+      onClick(event: MouseEvent) {
+        if (!dragged.current && event.detail < 2) actions.onSelect(track, event)
+      },
+      onDoubleClick(event: MouseEvent) {
+        if (dragged.current || !plain(event) || !canOpen()) return
+        event.preventDefault()
+        actions.onPlay(track)
+      },
+      /** A key that the show has no use for presses the card, as it would a button. */
+      onKeyDown(event: KeyboardEvent) {
+        if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return
+        event.preventDefault()
+        if (!event.repeat) actions.onSelect(track, event)
+      },
+      onDragStart(event: DragEvent) {
+        dragged.current = true
+        setDragging(true)
+        actions.onReorderStart(event, track)
+      },
+      onDragEnd() {
+        setDragging(false)
+        actions.onReorderEnd()
+        setTimeout(() => {
+          dragged.current = false
+        })
+      },
+    },
+  }
+}

@@ -1,0 +1,140 @@
+import { useMemo } from 'react'
+import { sortModeOf } from '#shared/show/order'
+import { isAudioTrack } from '#shared/show/records'
+import { sequentialInCategory } from '#shared/show/sequences'
+import { Notice } from '../controls/notice'
+import type { SourceLabel } from '../library/cards/card-state'
+import { Library } from '../library/library'
+import { useUiPreferences } from '../preferences/store'
+import { defaultName, t } from '../text/i18n'
+import { useDerived, usePlayer, usePlayerState } from './use-player'
+
+const ALL_MUSIC = '全部音乐'
+
+/** Joins the library to the Player: what it shows, and which operation each of its events calls. */
+export function LibraryPanel({ platform }: { platform: string }) {
+  const { ops } = usePlayer()
+  const { standbyStatusPlacement } = useUiPreferences()
+  const activeProject = useDerived((derived) => derived.activeProject())
+  const activeCategoryId = usePlayerState((state) => state.activeCategoryId)
+  const selection = usePlayerState((state) => state.selection)
+  const search = usePlayerState((state) => state.search)
+  const clipboard = usePlayerState((state) => state.clipboard)
+  const copyingCategory = usePlayerState(
+    (state) => state.copyTarget === 'category' && state.activeCategoryId !== null,
+  )
+  const monitorEnabled = usePlayerState(
+    (state) => state.monitorSettingsReady && state.monitorSettings.enabled,
+  )
+  const subset = useDerived((derived) => derived.sequenceSubsetSize())
+  const categoryName = activeProject?.categories.find(({ id }) => id === activeCategoryId)?.name ?? ALL_MUSIC
+  const sequential = sequentialInCategory(activeProject, activeCategoryId)
+  const abnormal = useAbnormalCount()
+  const hasFeedback = usePlayerState((state) => state.infoNotice !== null || state.projectSwitchPending)
+
+  return (
+    <Library
+      activeProject={activeProject}
+      activeCategoryId={activeCategoryId}
+      activeCategoryName={categoryName}
+      categoryActivationSerial={usePlayerState((state) => state.categoryActivationSerial)}
+      visible={useDerived((derived) => derived.visible())}
+      search={search}
+      sortMode={activeProject ? sortModeOf(activeProject) : 'manual'}
+      columns={usePlayerState((state) => state.columns)}
+      gridRows={usePlayerState((state) => state.gridRows)}
+      showLocked={usePlayerState((state) => state.showLocked)}
+      platform={platform}
+      selectedIds={selection.ids}
+      primarySelectedId={selection.primaryId}
+      playingIds={usePlayerState((state) => state.playingIds)}
+      primaryPlayingId={usePlayerState((state) => state.playingId)}
+      pendingNavigationId={usePlayerState((state) => state.pendingNavigationId)}
+      navigationFailureReveal={usePlayerState((state) => state.navigationFailureReveal)}
+      revealTrack={usePlayerState((state) => state.revealTrack)}
+      playbackFailures={usePlayerState((state) => state.playbackFailures)}
+      canPrepareTrack={ops.isRestoredResourcePending}
+      monitorEnabled={monitorEnabled}
+      monitorPendingIds={useDerived((derived) => derived.monitorPendingIds())}
+      stopAfterPlayingIds={usePlayerState((state) => state.stopAfterPlayingIds)}
+      hasStandby={activeProject?.categories.some((category) => category.isStandby) ?? false}
+      standbyStatuses={useDerived((derived) => derived.standbyStatuses())}
+      standbyStatusPlacement={standbyStatusPlacement}
+      markerLinkSources={useDerived((derived) => derived.markerLinkSources())}
+      sourceLabels={useSourceLabels()}
+      abnormalCount={abnormal}
+      sequentialPlay={sequential}
+      sequentialPartial={sequential && subset > 0}
+      sequentialScopeName={subset > 0 ? t('部分 · {0} 首', [subset]) : defaultName(categoryName)}
+      canCopy={copyingCategory || selection.ids.length > 0}
+      copyingCategory={copyingCategory}
+      canPaste={clipboard !== null}
+      feedback={hasFeedback && FEEDBACK}
+      onVisibleTrackIdsChange={ops.setResourceVisibleTrackIds}
+      onUnlinkMarkerSource={ops.unlinkStageMarker}
+      onSearch={ops.setSearch}
+      onImport={ops.requestImport}
+      onUpdateTracks={ops.updateTracksById}
+      onMonitorOutputChange={ops.changeTrackMonitorOutput}
+      onStopAfterPlayingChange={ops.changeStopAfterPlaying}
+      onSelect={ops.selectTrack}
+      onSelectMany={ops.selectManyTracks}
+      onReorder={ops.reorderOrCopyTracks}
+      onMoveToSlot={ops.moveTrackToEmptySlot}
+      onColumns={(columns) => ops.setGrid({ columns })}
+      onGridRows={(gridRows) => ops.setGrid({ gridRows })}
+      onSequentialPlay={ops.setSequentialPlay}
+      onSortMode={ops.setTrackSortMode}
+      onCompactSlots={ops.compactTrackSlots}
+      onCopySelection={ops.copySelectedTracks}
+      onDuplicateSelection={ops.duplicateSelectedTracks}
+      onPlayTrack={ops.handlePlayTrack}
+      onPaste={ops.pasteCopiedTracks}
+      onResetPlayed={ops.resetPlayedTracks}
+    />
+  )
+}
+
+/** Cards of the open show whose file is broken and that don't sound. */
+function useAbnormalCount(): number {
+  const tracks = useDerived((derived) => derived.activeProject())?.tracks
+  const playingIds = usePlayerState((state) => state.playingIds)
+  return useMemo(
+    () =>
+      tracks?.filter(
+        (track) => isAudioTrack(track) && track.status === 'error' && !playingIds.includes(track.id),
+      ).length ?? 0,
+    [tracks, playingIds],
+  )
+}
+
+function useSourceLabels(): ReadonlyMap<string, SourceLabel> | undefined {
+  const hits = useDerived((derived) => derived.searchHits())
+  const { locale } = useUiPreferences()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: built-in names follow the language
+  return useMemo(() => {
+    if (hits.length === 0) return undefined
+    return new Map(
+      hits.map(({ track, projectName, categoryName }) => [
+        track.id,
+        { projectName: defaultName(projectName), categoryName: defaultName(categoryName) },
+      ]),
+    )
+  }, [hits, locale])
+}
+
+/** What the operator should know while looking at the cards. */
+function LibraryFeedback() {
+  const { ops } = usePlayer()
+  const switching = usePlayerState((state) => state.projectSwitchPending)
+  const message = usePlayerState((state) => state.infoNotice)
+  return (
+    <>
+      {switching && <p role="status">{t('正在切换演出项目')}</p>}
+      {message !== null && <Notice message={message} onClose={() => ops.closeNotice('info')} />}
+    </>
+  )
+}
+
+/** Always the same element: the library is drawn again when notices come and go, and not for their words. */
+const FEEDBACK = <LibraryFeedback />

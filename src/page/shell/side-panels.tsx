@@ -1,0 +1,59 @@
+import { useSyncExternalStore } from 'react'
+import type { Category } from '#shared/show/records'
+import { Sidebar } from '../library/sidebar'
+import { useUiPreferences } from '../preferences/store'
+import { WorkspaceFooter } from './footer/footer'
+import { ShowDurationControl } from './footer/show-duration-control'
+import { useDerived, usePlayer, usePlayerState } from './use-player'
+
+const NO_CATEGORIES: readonly Category[] = []
+
+/** Joins the sidebar to the Player. */
+export function SidebarPanel({ onOpenSettings }: { onOpenSettings: () => void }) {
+  const { ops } = usePlayer()
+  const project = useDerived((derived) => derived.activeProject())
+  return (
+    <Sidebar
+      projects={usePlayerState((state) => state.projects)}
+      activeProjectId={usePlayerState((state) => state.activeProjectId)}
+      activeCategoryId={usePlayerState((state) => state.activeCategoryId)}
+      categories={project?.categories ?? NO_CATEGORIES}
+      tracks={project?.tracks ?? []}
+      playingIds={usePlayerState((state) => state.playingIds)}
+      showLocked={usePlayerState((state) => state.showLocked)}
+      onChooseProject={ops.chooseProject}
+      onChooseCategory={ops.chooseCategory}
+      onReorderProject={ops.reorderProjects}
+      onReorderCategory={ops.reorderCategories}
+      onDropTracks={ops.dropTracksToSidebar}
+      onOpenSettings={onOpenSettings}
+    />
+  )
+}
+
+/** Joins the footer to the Player. */
+export function FooterPanel() {
+  const { ops, outputs } = usePlayer()
+  const { durationStatsEnabled } = useUiPreferences()
+  return (
+    <WorkspaceFooter
+      durationControl={durationStatsEnabled && <DurationPanel />}
+      showLocked={usePlayerState((state) => state.showLocked)}
+      outputDevices={useSyncExternalStore(outputs.list.subscribe, outputs.list.get)}
+      outputDeviceId={usePlayerState((state) => state.outputDeviceId)}
+      uiScale={usePlayerState((state) => state.uiScale)}
+      onOutput={ops.changeOutput}
+      onUiScale={ops.setUiScale}
+    />
+  )
+}
+
+function DurationPanel() {
+  return (
+    <ShowDurationControl
+      project={useDerived((derived) => derived.activeProject())}
+      categoryId={usePlayerState((state) => state.activeCategoryId)}
+      selectedTracks={useDerived((derived) => derived.readSelection()).tracks}
+    />
+  )
+}
