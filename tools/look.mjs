@@ -1,5 +1,5 @@
 // Writes pictures of the running program into "build/pictures", in every theme and language: `npm run look`.
-// Further words choose scenes, as in `npm run look -- function-menu`.
+// Further words choose pictures by their names, as in `npm run look -- function-menu main-dark`.
 import { join } from 'node:path'
 
 // A build of its own, since only this one holds the sheet of all controls. The other tools read this when they load.

@@ -7,28 +7,34 @@ import { SCENES, type Scene } from './scenes'
 
 const LOCALES = ['zh', 'en'] as const
 
-/** Opens the real program and writes a picture of each scene in each theme and language. */
+const VARIANTS = LOCALES.flatMap((locale) => UI_THEMES.map(({ id: theme }) => ({ locale, theme })))
+
+interface Picture {
+  name: string
+  scene: Scene
+}
+
+/** Opens the real program and writes the pictures whose names hold a wanted word, or all of them. */
 export async function takePictures(folder: string, wanted: readonly string[]): Promise<number> {
-  const scenes = SCENES.filter(
-    ({ name }) => wanted.length === 0 || wanted.some((part) => name.includes(part)),
-  )
+  const isWanted = ({ name }: Picture) =>
+    wanted.length === 0 || wanted.some((word) => `${name}.png`.includes(word))
   await mkdir(folder, { recursive: true })
   const app = await PlayerApp.open()
   let taken = 0
   try {
     const { page } = app
     const origin = new URL(page.url()).origin
-    for (const path of new Set(scenes.map((scene) => scene.path ?? '/'))) {
+    for (const path of new Set(SCENES.map((scene) => scene.path ?? '/'))) {
       if (new URL(page.url()).pathname !== path) await page.goto(origin + path)
       await page.waitForSelector('[data-startup-splash]', { state: 'detached' })
-      for (const locale of LOCALES) {
-        for (const { id: theme } of UI_THEMES) {
-          await choose(page, { locale, theme })
-          for (const scene of scenes.filter((one) => (one.path ?? '/') === path)) {
-            await take(page, scene, join(folder, `${scene.name}-${theme}-${locale}.png`))
-            taken += 1
-          }
-        }
+      const scenes = SCENES.filter((scene) => (scene.path ?? '/') === path)
+      for (const { locale, theme } of VARIANTS) {
+        const pictures = scenes
+          .map((scene) => ({ scene, name: `${scene.name}-${theme}-${locale}` }))
+          .filter(isWanted)
+        if (pictures.length > 0) await choose(page, { locale, theme })
+        for (const { scene, name } of pictures) await take(page, scene, join(folder, `${name}.png`))
+        taken += pictures.length
       }
     }
     return taken
