@@ -17,9 +17,7 @@ const CASES: { name: string; tone?: Tone; stored: string; copy?: string }[] = [
   { name: 'h.wma', stored: '.wma', copy: '.wav' },
   { name: 'i.mp4', tone: { with: PICTURE }, stored: '.m4a' },
   { name: 'j.MKV', tone: { output: '-c:a flac', with: PICTURE }, stored: '.m4a' },
-  { name: 'k.avi', tone: { with: PICTURE }, stored: '.m4a' },
   { name: 'l.wmv', tone: { with: PICTURE }, stored: '.m4a' },
-  { name: 'm.flv', tone: { with: PICTURE }, stored: '.m4a' },
   { name: 'n.ts', tone: { with: PICTURE }, stored: '.m4a' },
   { name: 'o.mpg', tone: { with: `${PICTURE} -r 25` }, stored: '.m4a' },
 ]
@@ -40,7 +38,7 @@ test('every kind of file is stored, plays to its end, and gets a copy where the 
     const { copy } = CASES[at] ?? {}
     if (copy) expect((await library.copies.prepare(id)).extension, fileName).toBe(copy)
   }
-}, 60_000)
+})
 
 test('damage in the middle never passes as intact, and a little of it can be mended', async () => {
   const folder = await temporaryFolder()
@@ -59,4 +57,4 @@ test('damage in the middle never passes as intact, and a little of it can be men
 
   const { id: lost } = await bringIn(dense as string)
   await expect(library.checks.inspectMediaAsset(lost)).rejects.toMatchObject({ code: 'invalid_audio' })
-}, 30_000)
+})

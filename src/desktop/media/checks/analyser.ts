@@ -96,7 +96,8 @@ export class WavWaveformAnalyzer {
 
   async #decode(path: string, hashPcm: boolean, signal?: AbortSignal): Promise<AudioDecodeResult> {
     const peaks = new PcmPeaks({ hashPcm })
-    const output = '-c:a pcm_s16le -f wav pipe:1'.split(' ')
+    // Without a flush after each packet the pipe carries large pieces, which saves a third of the time.
+    const output = '-c:a pcm_s16le -flush_packets 0 -f wav pipe:1'.split(' ')
     const { code, errors } = await this.#run(path, 0, output, signal, (chunk) => {
       try {
         peaks.push(chunk)

@@ -43,7 +43,7 @@ test('while music plays, what nobody waits for gives way, and an unchecked card 
   expect(checks.promote(third)).toBe(0)
   await expect(checks.inspectForPage(second, { background: true })).rejects.toMatchObject(deferred)
   expect(await checks.inspectForPage(second, {})).toMatchObject({ duration: 1 })
-}, 20_000)
+})
 
 test('a file that needs a copy is left for later in the background, with its record kept', async () => {
   const { library, bringIn } = await openLibrary()
@@ -55,7 +55,7 @@ test('a file that needs a copy is left for later in the background, with its rec
   checks.reportPlayback(true)
   await expect(checks.inspectMediaAsset(id, { background: true })).rejects.toMatchObject(deferred)
   expect(await checks.inspectMediaAsset(id)).toMatchObject({ cacheHit: true, needsPreparation: true })
-}, 20_000)
+})
 
 test('fine waveforms are kept beside the index, built only on demand, and end when music starts', async () => {
   const { library, folder, bringIn } = await openLibrary()
@@ -74,7 +74,7 @@ test('fine waveforms are kept beside the index, built only on demand, and end wh
   expect(await fine.get(id, { allowBuild: true })).toBeNull()
   checks.reportPlayback(false)
   expect(await fine.get(id, { allowBuild: true })).toEqual(built)
-}, 20_000)
+})
 
 test('a record of an earlier release gets its waveform, unless the file is gone', async () => {
   const { library, bringIn } = await openLibrary()

@@ -25,7 +25,7 @@ test('a copy is found again until its source is touched, and made again when it 
   await utimes(library.resolve(id)?.path as string, 1, 1)
   await rm(path)
   expect((await library.copies.prepare(id)).id).toBe(copy.id)
-}, 20_000)
+})
 
 test('an MP3 whose frames find no container is decoded instead', async () => {
   const tool = await fakeTool(`case "$*" in *faststart*) exit 1;; esac; exec ${ffmpegPath} "$@"`)
@@ -35,7 +35,7 @@ test('an MP3 whose frames find no container is decoded instead', async () => {
   expect(copy.extension).toBe('.wav')
   expect(library.store.entry(id)?.playbackFingerprint).toMatch(/:seekable$/)
   expect(await library.copies.prepare(id)).toMatchObject({ id: copy.id })
-}, 20_000)
+})
 
 test('closing stops a long conversion at once, and a close that came to nothing leaves no trace', async () => {
   const tool = await fakeTool(
@@ -51,7 +51,7 @@ test('closing stops a long conversion at once, and a close that came to nothing 
   expect(library.store.queue.idle).toBe(true)
   await writeFile(`${tool}.go`, '')
   expect(await library.copies.prepare(id)).toMatchObject({ extension: '.wav' })
-}, 20_000)
+})
 
 test('a corrected FLAC differs in its number of samples alone', async () => {
   const folder = await temporaryFolder()
@@ -114,4 +114,4 @@ test('a card on a copy finds its own file again, but only along links that can b
     settle()
   }
   expect(await library.recoverOrigins(saved)).not.toBe(saved)
-}, 20_000)
+})

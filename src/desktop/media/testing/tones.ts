@@ -4,9 +4,12 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { promisify } from 'node:util'
-import { onTestFinished } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 
 const run = promisify(execFile)
+
+// Each start of FFmpeg takes a quarter of a second, and much more on a busy machine.
+vi.setConfig({ testTimeout: 60_000 })
 
 /** The FFmpeg of this machine, as an absolute path. */
 export const ffmpegPath = findOnPath('ffmpeg')
@@ -27,7 +30,7 @@ function findOnPath(name: string): string {
 /** A folder that goes with the test. */
 export async function temporaryFolder(): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'media-test-'))
-  onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
   return folder
 }
 
