@@ -22,7 +22,8 @@ export interface PageEnv {
   /** Milliseconds since the epoch. */
   wallClock(): number
   timer(ms: number, run: () => void): Stop
-  frame(run: () => void): Stop
+  /** Hands over the time for which the frame is drawn: it is as even as the display. */
+  frame(run: (now: number) => void): Stop
   idle(run: () => void, limitMs: number): Stop
   /** Both may throw. */
   storage: { get(key: string): string | null; set(key: string, value: string): void }

@@ -1,8 +1,8 @@
 import type { Stop } from '#shared/scope'
 import { cueStart } from '#shared/show/cue-range'
 import { recordPlaybackDiagnostic } from '../shell/diagnostics'
-import { startVisualPlaybackLoop } from '../waveform/paint-loop'
-import { stageWaveClock } from '../waveform/stage-wave-clock'
+import { stageWaveClock } from '../transport/stage-wave-clock'
+import { startVisualPlaybackLoop } from '../transport/visual-loop'
 import type { PlayerCore } from './core'
 
 /** Views that show less than this never redraw for less. */

@@ -34,7 +34,7 @@ export function createTestEnv(preferences: Partial<UiPreferences> = {}): TestEnv
   const visibility = listeners()
   const focusing = listeners()
   const preferring = listeners()
-  const frames = new Set<() => void>()
+  const frames = new Set<(now: number) => void>()
   let visible = true
   let focused = true
   let current = normalizeUiPreferences(preferences)
@@ -46,7 +46,7 @@ export function createTestEnv(preferences: Partial<UiPreferences> = {}): TestEnv
     if (!visible) return
     const due = [...frames]
     frames.clear()
-    for (const run of due) run()
+    for (const run of due) run(clock.now())
   }
   const askForFrame = () => {
     if (frameDue || !visible || frames.size === 0) return
@@ -71,7 +71,7 @@ export function createTestEnv(preferences: Partial<UiPreferences> = {}): TestEnv
     wallClock: () => Date.UTC(2024, 0, 1) + clock.now(),
     timer: clock.timer,
     frame(run) {
-      const once = () => run()
+      const once = (now: number) => run(now)
       frames.add(once)
       askForFrame()
       return () => void frames.delete(once)

@@ -3,16 +3,20 @@ import type { Stop } from '#shared/scope'
 /** Seconds of a card's media, or nothing while it doesn't sound. */
 export type PositionReader = (trackId: string) => number | undefined
 
-type Listener = (seconds: number) => void
+interface Subscription {
+  readonly order: number
+  readonly listener: (seconds: number) => void
+}
 
 /**
  * The audience of the smooth painter. A view asks for one card and is given, at display rate, the
  * position read straight from the card's deck.
  */
 export function createStageWaveClock() {
-  const cards = new Map<string, Set<Listener>>()
+  const cards = new Map<string, Set<Subscription>>()
   const demand = new Set<() => void>()
   let reader: PositionReader | null = null
+  let orders = 0
 
   const tellDemand = () => {
     for (const changed of [...demand]) changed()
@@ -45,14 +49,14 @@ export function createStageWaveClock() {
       return () => demand.delete(changed)
     },
 
-    subscribe(trackId: string, listener: Listener): Stop {
+    subscribe(trackId: string, listener: Subscription['listener']): Stop {
       const idle = cards.size === 0
-      const own: Listener = (seconds) => listener(seconds)
+      const own = { order: ++orders, listener }
       cards.set(trackId, (cards.get(trackId) ?? new Set()).add(own))
       if (idle) tellDemand()
       return () => {
-        const listeners = cards.get(trackId)
-        if (!listeners?.delete(own) || listeners.size > 0) return
+        const group = cards.get(trackId)
+        if (!group?.delete(own) || group.size > 0) return
         cards.delete(trackId)
         if (cards.size === 0) tellDemand()
       }
@@ -68,11 +72,15 @@ export function createStageWaveClock() {
           failures.push(error)
         }
       }
-      for (const [trackId, listeners] of [...cards]) {
+      // Who comes during this paint waits for the next one.
+      const newest = orders
+      for (const [trackId, group] of cards) {
         attempt(() => {
           const seconds = valid(read(trackId))
           if (seconds === undefined) return
-          for (const listener of [...listeners]) attempt(() => listener(seconds))
+          for (const { order, listener } of group) {
+            if (order <= newest) attempt(() => listener(seconds))
+          }
         })
       }
       if (failures.length > 0) throw failures[0]
