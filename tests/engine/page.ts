@@ -81,6 +81,7 @@ const page = {
   },
 
   async load(id: string, tone: Tone, patch: Partial<AudioTrack> = {}, bus: OutputBus = 'main') {
+    if (cards.has(id)) page.remove(id)
     const track = testCard(id, { duration: tone.seconds, src: toneFile(tone), ...patch })
     const context = await engine.resumeContext(100)
     const deck = createDeck({

@@ -124,9 +124,12 @@ export function createOutputDevices(options: {
     try {
       const listed = await audio.outputs()
       if (stale()) return
+      const before = records.get()
       const entries = publish(listed)
       const device = diagnosticDeviceId(current)
-      recordPlaybackDiagnostic('audio.devices', { count: entries.length, device })
+      // Listed twice a second during a show, the same outputs would push everything else out of the report.
+      if (records.get() !== before)
+        recordPlaybackDiagnostic('audio.devices', { count: entries.length, device })
       if (!isMissing(listed, current)) return
       const fallback = entries.find((entry) => entry.deviceId === 'default') ?? entries[0]!
       if (fallback.deviceId === current) return
