@@ -4,6 +4,7 @@ export interface WatcherStart {
   /** The name of the global function that reaches the host from the watcher's world. */
   binding: string
   escapeLeavesFullScreen: boolean
+  developerTools: boolean
 }
 
 /**
@@ -35,7 +36,8 @@ export function watchPage(start: WatcherStart, call: (text: string) => void): vo
     true,
   )
   addEventListener('keydown', (event) => {
-    if (isBrowserShortcut(event)) event.preventDefault()
+    const inspects = start.developerTools && event.key === 'F12'
+    if (isBrowserShortcut(event) && !inspects) event.preventDefault()
   })
   addEventListener('contextmenu', (event) => event.preventDefault())
   // Dropped on a place that takes none, a file would open instead of the page.

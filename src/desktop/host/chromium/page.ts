@@ -8,7 +8,7 @@ import type { Scripts } from './scripts'
 
 export interface PageParts {
   page: PageId
-  options: Pick<WindowOptions, 'bridge' | 'escapeLeavesFullScreen'>
+  options: Pick<WindowOptions, 'bridge' | 'escapeLeavesFullScreen' | 'developerTools'>
   scripts: Scripts
   channels: Channels
   headers: RequestRules['headers']
@@ -67,7 +67,7 @@ export async function preparePage(target: PageTarget, parts: PageParts): Promise
     }),
     session.call('Page.addScriptToEvaluateOnNewDocument', {
       worldName: WATCHER_WORLD,
-      source: scripts.watcher(options.escapeLeavesFullScreen ?? false),
+      source: scripts.watcher(options),
       runImmediately: true,
     }),
     ruleRequests(

@@ -46,6 +46,11 @@ export function requestedBounds(features: readonly string[], look: WindowLook): 
   }
 }
 
+type Size = Pick<WindowLook, 'width' | 'height' | 'minWidth' | 'minHeight'>
+
+/** The operator has let go of the window's edge. */
+const SETTLED_MS = 300
+
 /** A zoomed page does not notice that its window changes, so the window is measured this often. */
 const MEASURE_MS = 250
 
@@ -60,19 +65,24 @@ export class Placement {
   /** What the window has around its page. */
   #rim = { width: 0, height: 0 }
   #timer: NodeJS.Timeout | undefined
+  #least: { width: number; height: number }
+  #settling: NodeJS.Timeout | undefined
 
-  constructor(size: { width: number; height: number }, events: Emitter<WindowEvents>) {
-    this.size = size
+  constructor(look: Size, events: Emitter<WindowEvents>) {
+    this.size = { width: look.width, height: look.height }
+    this.#least = { width: look.minWidth, height: look.minHeight }
     this.#events = events
   }
 
   attach(session: Session, windowId: number): void {
     this.#session = session
     this.#windowId = windowId
+    if (this.#zoom !== 1) void this.zoom(this.#zoom).catch(() => {})
   }
 
   detach(): void {
     clearInterval(this.#timer)
+    clearTimeout(this.#settling)
     this.#session = null
   }
 
@@ -139,6 +149,20 @@ export class Placement {
     this.size = { width, height }
     if (this.#zoom !== 1) await this.applyZoom()
     this.#events.emit('resize')
+    clearTimeout(this.#settling)
+    this.#settling = setTimeout(() => void this.#grow().catch(() => {}), SETTLED_MS).unref()
+  }
+
+  /** The browser knows no smallest size: a window that was made too small grows again. */
+  async #grow(): Promise<void> {
+    const { width, height } = this.size
+    const missing = { width: this.#least.width - width, height: this.#least.height - height }
+    const bounds = await this.#bounds()
+    if (bounds?.windowState !== 'normal' || (missing.width <= 0 && missing.height <= 0)) return
+    await this.place({
+      width: (bounds.width ?? width) + Math.max(0, missing.width),
+      height: (bounds.height ?? height) + Math.max(0, missing.height),
+    })
   }
 
   /** While the page still sees its true size. */

@@ -1,6 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { WindowLook } from '../host'
+
+type WatcherOptions = Pick<WindowLook, 'escapeLeavesFullScreen' | 'developerTools'>
 
 /** The scripts that run in or beside the pages, as the build leaves them. */
 export class Scripts {
@@ -24,8 +27,8 @@ export class Scripts {
     } else delete globalThis[${JSON.stringify(this.linkBinding)}]`
   }
 
-  watcher(escapeLeavesFullScreen: boolean): string {
-    const start = { binding: this.watcherBinding, escapeLeavesFullScreen }
+  watcher({ escapeLeavesFullScreen = false, developerTools = false }: WatcherOptions): string {
+    const start = { binding: this.watcherBinding, escapeLeavesFullScreen, developerTools }
     return `if (window === top) { const watcherStart = ${JSON.stringify(start)}; ${this.#read('watcher.js')} }`
   }
 

@@ -11,6 +11,7 @@ import type {
 } from '../host'
 import type { PageTarget } from './browser'
 import { ClosedError, type Session } from './connection'
+import { watchHeartbeat } from './heartbeat'
 import { type LivePage, preparePage } from './page'
 import { type Bounds, type PageSize, Placement, requestedBounds } from './placement'
 import { type ChromiumPlatform, grantPermissions } from './platform'
@@ -35,6 +36,8 @@ export class ChromiumWindow implements HostWindow {
   #options: WindowOptions
   #background: string
   #placement: Placement
+  #popup: boolean
+  #endHeartbeat = () => {}
   #opened: Promise<LivePage>
   #live: LivePage | null = null
   #shown = false
@@ -51,7 +54,8 @@ export class ChromiumWindow implements HostWindow {
     this.#background = options.background
     this.#events = new Emitter(platform.report)
     this.on = this.#events.on
-    this.#placement = new Placement({ width: options.width, height: options.height }, this.#events)
+    this.#placement = new Placement(options, this.#events)
+    this.#popup = popup !== undefined
     this.#opened = this.#prepare(popup ? Promise.resolve(popup) : this.#open())
   }
 
@@ -204,6 +208,11 @@ export class ChromiumWindow implements HostWindow {
   /** The browser died with its pages. */
   browserGone(exitCode: number): void {
     if (this.destroyed) return
+    // What the page has drawn there is gone with it.
+    if (this.#popup) {
+      this.ended()
+      return
+    }
     this.#leavePage('The browser has gone')
     this.#live = null
     this.#opened = this.#prepare(this.#open())
@@ -211,6 +220,7 @@ export class ChromiumWindow implements HostWindow {
   }
 
   #leavePage(reason: string): void {
+    this.#endHeartbeat()
     this.#placement.detach()
     if (!this.#live) return
     this.#live.documents.end(new ClosedError(reason))
@@ -267,6 +277,7 @@ export class ChromiumWindow implements HostWindow {
       showBackground(session, this.#background).catch(() => {})
       this.#live = live
       this.#placement.attach(session, live.windowId)
+      this.#endHeartbeat = watchHeartbeat(session, () => this.#events.emit('unresponsive'))
       return live
     })
     // Whoever loads a page hears of the failure.
