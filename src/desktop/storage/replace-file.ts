@@ -2,6 +2,9 @@ import { dirname } from 'node:path'
 import { type Files, isMissing, type Patiently } from './files'
 import { temporaryName } from './temporaries'
 
+/** A large text comes in pieces, so that making it never stops the program for long. */
+export type FileText = string | AsyncIterable<string>
+
 export interface ReplaceOptions {
   files: Files
   patiently: Patiently
@@ -15,7 +18,7 @@ export interface ReplaceOptions {
  * Replaces a file as a whole. A complete file stands in place at every instant, so a process that is
  * killed or a disk that fills up leaves either the old text or the new one.
  */
-export async function replaceFile(file: string, text: string, options: ReplaceOptions): Promise<void> {
+export async function replaceFile(file: string, text: FileText, options: ReplaceOptions): Promise<void> {
   const { files, patiently, keepAs } = options
   const fresh = temporaryName(file)
   let kept: string | undefined
@@ -43,10 +46,10 @@ export async function replaceFile(file: string, text: string, options: ReplaceOp
   }
 }
 
-async function writeFlushed(files: Files, path: string, text: string): Promise<void> {
+async function writeFlushed(files: Files, path: string, text: FileText): Promise<void> {
   const handle = await files.open(path, 'wx', 0o600)
   try {
-    await handle.writeFile(text)
+    for await (const piece of typeof text === 'string' ? [text] : text) await handle.writeFile(piece)
     await handle.sync()
   } finally {
     await handle.close()

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path'
 import { t } from '../text/localization'
 import { type Files, isMissing, nodeFiles, type Patiently, patientlyOn } from './files'
-import { replaceFile } from './replace-file'
+import { type FileText, replaceFile } from './replace-file'
 import { removeLeftOvers } from './temporaries'
 import { writeFailure } from './write-failure'
 
@@ -92,7 +92,7 @@ export class StateStorage {
   }
 
   /** Replaces the file and keeps its last good version as the backup. */
-  async atomicWriteSerializedJson(file: string, text: string): Promise<void> {
+  async atomicWriteSerializedJson(file: string, text: FileText): Promise<void> {
     await this.#cleanOnce(file)
     await this.#replace(file, text, (await this.#isGood(file)) ? backupOf(file) : undefined)
     this.#versions.set(resolve(file), { known: true, refused: false })
@@ -110,7 +110,7 @@ export class StateStorage {
     await this.#replace(backupOf(file), text)
   }
 
-  async #replace(file: string, text: string, keepAs?: string): Promise<void> {
+  async #replace(file: string, text: FileText, keepAs?: string): Promise<void> {
     try {
       await replaceFile(file, text, {
         files: this.#files,

@@ -75,7 +75,7 @@ export class MediaStore {
 
   /** Writes the given entries, or all live ones. Only inside a step of `queue`. */
   async write(files: MediaFiles = this.files): Promise<void> {
-    await this.#storage.atomicWriteSerializedJson(this.indexFile, await serialiseIndex(files))
+    await this.#storage.atomicWriteSerializedJson(this.indexFile, serialiseIndex(files))
   }
 
   /**

@@ -1,20 +1,20 @@
 import type { MediaFiles } from './records'
 
-const TURN_MS = 4
-const nextTurn = () => new Promise<void>((resolve) => setImmediate(resolve))
+const PIECE_LENGTH = 64 * 1024
 
 /**
- * The index as text. It can have 20 MB, and the same event loop feeds the music that is playing: so
- * the entries are written one by one, and the loop gets its turn every few milliseconds.
+ * The index as text, in pieces. It can have 20 MB, and the same event loop feeds the music that is
+ * playing: while a piece is written the loop gets its turn.
  */
-export async function serialiseIndex(files: MediaFiles): Promise<string> {
-  const parts: string[] = []
-  let turn = performance.now()
+export async function* serialiseIndex(files: MediaFiles): AsyncGenerator<string> {
+  let piece = '{"version":1,"files":{'
+  let separator = ''
   for (const [id, entry] of Object.entries(files)) {
-    parts.push(`${JSON.stringify(id)}:${JSON.stringify(entry)}`)
-    if (performance.now() - turn < TURN_MS) continue
-    await nextTurn()
-    turn = performance.now()
+    piece += `${separator}${JSON.stringify(id)}:${JSON.stringify(entry)}`
+    separator = ','
+    if (piece.length < PIECE_LENGTH) continue
+    yield piece
+    piece = ''
   }
-  return `{"version":1,"files":{${parts.join(',')}}}`
+  yield `${piece}}}`
 }
