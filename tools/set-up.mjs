@@ -6,13 +6,22 @@ import { pathToFileURL } from 'node:url'
 import { findOnPath, findProgram } from '../src/desktop/host/chromium/find-program.mjs'
 import { buildFolder, root } from './places.mjs'
 import { ToldError } from './told-error.mjs'
+import { noticesDamage } from './try-ffmpeg.mjs'
+
+const isUbuntu = () => {
+  try {
+    return /^ID=ubuntu$/m.test(readFileSync('/etc/os-release', 'utf8'))
+  } catch {
+    return false
+  }
+}
 
 /** What is looked for, how it is called, and what brings it on each kind of system. */
 const NEEDS = {
   browser: {
     name: 'a Chromium, Chrome or Edge browser',
     found: () => findProgram('browser'),
-    apt: ['chromium', 'chromium-sandbox'],
+    apt: isUbuntu() ? ['chromium-browser'] : ['chromium', 'chromium-sandbox'],
     brew: '--cask chromium',
     winget: 'Google.Chrome',
     other: 'chromium',
@@ -153,6 +162,9 @@ function linkFfmpeg(path) {
   rmSync(link, { force: true })
   if (windows) copyFileSync(path, link)
   else symlinkSync(path, link)
+  if (!noticesDamage(link)) {
+    console.warn(`This FFmpeg does not notice damaged music, so that its check lets it pass: ${path}`)
+  }
 }
 
 function ask(program, args) {
