@@ -98,6 +98,20 @@ test('a start that fails says why and lets go of everything', async () => {
   ])
   expect(called(fake, 'quit')).toHaveLength(1)
   expect(process.exitCode).toBe(1)
+  expect(fake.host.windows.all()).toEqual([])
+})
+
+test('a window that is closed before its page has come ends the program without a word', async () => {
+  const fake = await start({}, ({ host }) => {
+    const open = host.windows.open
+    host.windows.open = (options) => {
+      const window = open(options)
+      queueMicrotask(() => window.destroy())
+      return window
+    }
+  })
+  expect(called(fake, 'error')).toEqual([])
+  expect(called(fake, 'quit')).toHaveLength(1)
 })
 
 test('a first page that does not load ends the start, and closing that window ends the program', async () => {

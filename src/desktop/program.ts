@@ -8,7 +8,7 @@ import { createContext } from './create-context'
 import { userDataFolder } from './data-folders'
 import { createLog, logUncaught } from './diagnostics/log'
 import { diagnosticsOperations } from './diagnostics/operations'
-import type { DesktopHost } from './host/host'
+import type { DesktopHost, HostWindow } from './host/host'
 import { endAbandonedImports } from './media/import/operations'
 import { mediaOperations } from './media/operations'
 import { onlineOperations } from './online/operations'
@@ -23,7 +23,7 @@ import { startServer } from './web/start-server'
 import { auxiliaryWindowOperations } from './windows/auxiliary-operations'
 import { CloseHandshake, type CloseSteps, exit } from './windows/close-handshake'
 import { showExitConfirmation } from './windows/exit-confirmation'
-import { createMainWindow, showMainWindow } from './windows/main-window'
+import { loadMainPage, openMainWindow, showMainWindow } from './windows/main-window'
 import { installMenu } from './windows/menu'
 import type { PageEnding } from './windows/page-endings'
 import { installSessionSecurity } from './windows/permissions'
@@ -61,20 +61,25 @@ export async function startPlayer(
   await run(context)
 }
 
-async function endFailedStart({ host, log }: Pick<DesktopContext, 'host' | 'log'>, error: unknown) {
+async function endFailedStart(
+  { host, log }: Pick<DesktopContext, 'host' | 'log'>,
+  error: unknown,
+  blankWindow?: HostWindow | null,
+): Promise<void> {
   log(t('桌面应用启动失败'), error)
   const reason = error instanceof Error ? error.message : String(error)
   await host.dialogs
     .error(t('{0} 无法启动', [PRODUCT_NAME]), t('本地播放器启动失败。\n\n{0}', [reason]))
     .catch((failure) => log(t('桌面应用启动失败'), failure))
   process.exitCode = 1
+  blankWindow?.destroy()
   host.app.quit()
 }
 
 async function run(context: DesktopContext): Promise<void> {
   const { host, log } = context
   const closing = createCloseHandshake(context)
-  const openWindow = () => createMainWindow(context, { closing, pageEndings: pageEndings(context) })
+  const openWindow = () => openMainWindow(context, { closing, pageEndings: pageEndings(context) })
 
   host.app.on('beforeQuit', closing.handleBeforeQuit)
   installQuit(host.app, { holds: quitHolds(context), steps: quitSteps(context) }, log)
@@ -85,23 +90,40 @@ async function run(context: DesktopContext): Promise<void> {
     if (host.info.platform !== 'darwin' && !context.starting) host.app.quit()
   })
 
-  try {
-    await runStart([...startSteps(context, closing), { run: openWindow }], log)
+  const fail = (error: unknown, blankWindow?: HostWindow | null) => {
     context.starting = false
-  } catch (error) {
-    context.starting = false
-    await endFailedStart(context, error)
-    return
+    return endFailedStart(context, error, blankWindow)
   }
+  try {
+    await runStart(startSteps(context, { closing, openWindow }), log)
+  } catch (error) {
+    return fail(error, context.mainWindow)
+  }
+  // The operator has closed the blank window already.
+  if (!context.mainWindow) return host.app.quit()
+  try {
+    await loadMainPage(context)
+  } catch (error) {
+    return fail(error)
+  }
+  context.starting = false
 
   host.app.on('activate', () => {
     if (context.mainWindow) return
-    openWindow().catch((error) => log(t('无法重新打开窗口'), error))
+    openWindow()
+      .then(() => loadMainPage(context))
+      .catch((error) => log(t('无法重新打开窗口'), error))
   })
 }
 
-/** What is started before the window, in this order. */
-function startSteps(context: DesktopContext, closing: CloseHandshake): StartStep[] {
+/**
+ * What is started before the page, in this order. The window opens early and stays blank for a moment:
+ * the platform needs longer for it than all the rest takes.
+ */
+function startSteps(
+  context: DesktopContext,
+  { closing, openWindow }: { closing: CloseHandshake; openWindow: () => Promise<unknown> },
+): StartStep[] {
   const { host, preferences } = context
   return [
     { run: () => host.app.setName(WINDOW_TITLE) },
@@ -114,6 +136,7 @@ function startSteps(context: DesktopContext, closing: CloseHandshake): StartStep
         applyTheme(host, theme)
       },
     },
+    { run: openWindow },
     { run: () => context.media.load() },
     { run: () => startServer(context) },
     { run: () => installSessionSecurity(context) },

@@ -19,13 +19,12 @@ export interface MainWindowOptions {
   pageEndings: readonly PageEnding[]
 }
 
-/** Opens the player's window; resolves once its page has loaded, and fails when it could not. */
-export async function createMainWindow(
+/** Opens the player's window, still without a page, so that the platform gets ready while the start goes on. */
+export async function openMainWindow(
   context: DesktopContext,
   { closing, pageEndings }: MainWindowOptions,
 ): Promise<HostWindow> {
-  const { host, log, server } = context
-  if (!server) throw new Error('The local server is not running')
+  const { host, log } = context
   const { platform, packaged } = host.info
   const preferences = context.preferences.getUiPreferences()
   const window = host.windows.open({
@@ -64,8 +63,16 @@ export async function createMainWindow(
   })
   installLoadFailurePage(context, window)
 
-  await window.load(server.origin)
   return window
+}
+
+/** Resolves once the page has loaded, and fails when it could not or the window has closed meanwhile. */
+export async function loadMainPage({
+  mainWindow,
+  server,
+}: Pick<DesktopContext, 'mainWindow' | 'server'>): Promise<void> {
+  if (!mainWindow || !server) throw new Error('No window or no server for the page')
+  await mainWindow.load(server.origin)
 }
 
 /** A second start, or a click on the program's icon, brings the window to the front. */
