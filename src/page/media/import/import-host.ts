@@ -72,9 +72,20 @@ export interface ImportHost {
   closing(): boolean
 }
 
+/** A drag of the system, as React and the browser report it. */
+export type FileDrag = Pick<
+  DragEvent,
+  'target' | 'clientX' | 'clientY' | 'dataTransfer' | 'preventDefault' | 'stopPropagation'
+>
+
 /** The import's part in the Player's table of operations. */
 export interface ImportOps {
+  /** The import button. */
   requestImport?(): Promise<void>
+  /** Takes a drop of files, wherever it is; any other drop is left alone. */
+  onDrop?(event: FileDrag, foldersAsCategories?: boolean): Promise<void>
+  /** While an import runs, files that are dragged over the window stop here. */
+  blockBusyImportDrag?(event: FileDrag, dropped?: boolean): void
   cancelCurrentImport?(): Promise<void>
   /** Before the window closes: cancels a running import and ends once its files are safe, or fails. */
   endImport?(): Promise<void>
