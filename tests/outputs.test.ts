@@ -29,7 +29,7 @@ test('after a restart, the programme plays on the output that was chosen before'
 
   await app.open()
   await app.sees('song')
-  await app.page.getByText('song').first().dblclick()
+  await app.fire('song')
   await sleep(1000)
   const [hall, chosen] = await Promise.all([app.heard('main', 0.5), app.heard('monitor', 0.5)])
   expect(hall.level()).toBeLessThan(-90)

@@ -19,18 +19,18 @@ beforeAll(async () => {
 afterAll(() => app?.end())
 
 test('the hall hears a card with its fade, until another one takes over', async () => {
-  await app.page.getByText('opening').first().dblclick()
+  await app.fire('opening')
   const opening = await app.heard('main', 1.5)
   expect(opening.pitch(1.2)).toBeCloseTo(300, -1)
   expect(opening.level(0, 0.2)).toBeLessThan(opening.level(1.2) - 3)
 
-  await app.page.getByText('finale').first().dblclick()
+  await app.fire('finale')
   await sleep(1200)
   expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
 })
 
 test('an out point is kept, and the end is silent', async () => {
-  await app.page.getByText('speech').first().dblclick()
+  await app.fire('speech')
   const speech = await app.heard('main', 4)
   expect(speech.pitch(1.2, 1.6)).toBeCloseTo(500, -1)
   expect(speech.level(3.2)).toBeLessThan(-90)
@@ -38,12 +38,12 @@ test('an out point is kept, and the end is silent', async () => {
 
 test('everything is back after the process was killed a second after the last change', async () => {
   await app.page.evaluate(() => document.querySelector<HTMLElement>('[data-track-id=finale]')!.click())
-  await app.page.getByText('speech').first().dblclick()
+  await app.fire('speech')
   await sleep(1000)
   await app.kill()
   await app.open()
   await app.sees('finale')
-  await app.page.getByText('finale').first().dblclick()
+  await app.fire('finale')
   await sleep(500)
   expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
 })

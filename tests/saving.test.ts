@@ -45,7 +45,7 @@ test('the music plays through every question, and the last choice is kept', asyn
     { name: 'finale', hertz: 800, seconds: 5 },
   ])
   await app.open()
-  await app.page.getByText('opening').first().dblclick()
+  await app.fire('opening')
   await sleep(500)
   const stillPlays = async () => expect((await app.heard('main', 0.3)).pitch()).toBeCloseTo(300, -1)
 

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import type { UiPreferences } from '../../src/shared/preferences/ui-preferences'
 import type { AudioTrack, PersistedState, Project } from '../../src/shared/show/records'
 
 const run = promisify(execFile)
@@ -25,6 +26,7 @@ export async function prepareShow(
   const categories = [{ id: 'category', name: '开场', color: '#11a99a' }]
   await writeLibrary(folder, [{ id: 'show', name: '演出', categories, tracks, ...fields }])
   await music.writeIndex()
+  await writePreferences(folder, { doubleClickPlay: true })
 }
 
 async function toneFile(file: string, hertz: number, seconds: number): Promise<Buffer> {
@@ -107,4 +109,10 @@ export async function writeLibrary(
     ...fields,
   }
   await writeFile(join(folder, 'state.json'), JSON.stringify({ version: 1, data }))
+}
+
+/** As the operator left them; the language has to be among them. */
+export async function writePreferences(folder: string, preferences: Partial<UiPreferences>): Promise<void> {
+  const record = { locale: 'zh', theme: 'light', ...preferences }
+  await writeFile(join(folder, 'ui-preferences.json'), JSON.stringify(record))
 }

@@ -146,6 +146,11 @@ export class PlayerApp {
     await this.#named(name).click()
   }
 
+  /** Plays a card of the library: a double click does, where the operator wants it so. */
+  async fire(card: string): Promise<void> {
+    await this.page.locator(`[data-track-id="${card}"]`).dblclick()
+  }
+
   async sees(text: string): Promise<void> {
     await this.page.getByText(text).first().waitFor()
   }
