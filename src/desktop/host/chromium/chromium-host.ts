@@ -15,7 +15,7 @@ import { openExternal } from './open-external'
 import { userPath } from './paths'
 import type { ChromiumPlatform } from './platform'
 import { Power } from './power'
-import { prepareProfile } from './profile'
+import { prepareProfile, profileFolder } from './profile'
 import { ScreenWake } from './screen-wake'
 import { Scripts } from './scripts'
 import { SingleInstance } from './single-instance'
@@ -46,7 +46,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
   const browser = new Browser({
     executable: () => requireBrowser(),
     profile: () => {
-      const folder = join(userData, 'browser')
+      const folder = profileFolder(userData, requireBrowser())
       prepareProfile(folder)
       return folder
     },

@@ -1,5 +1,7 @@
+import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { homedir } from 'node:os'
+import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
 const BLOCK = 2
@@ -18,6 +20,17 @@ const SETTINGS = {
       bluetooth_guard: BLOCK,
     },
   },
+}
+
+/**
+ * The profile lies with the program's data. A browser installed as a snap, as Ubuntu does, can't reach hidden
+ * folders and gets one where it may write.
+ */
+export function profileFolder(userData: string, executable: string): string {
+  const snap = basename(executable).startsWith('chromium') && existsSync('/snap/bin/chromium')
+  if (!snap) return join(userData, 'browser')
+  const name = createHash('sha256').update(userData).digest('hex').slice(0, 16)
+  return join(homedir(), 'snap/chromium/common/ombrixlive', name)
 }
 
 /** Gives a new profile its settings; the browser adds its own to them. */
