@@ -1,5 +1,6 @@
 import type { ShowView, SortMode, Track } from '#shared/show/records'
 import type { TrackPatch } from '../player/ops'
+import type { CopySource, CopyTarget } from './track-copies'
 
 export type DropPlacement = 'before' | 'after'
 
@@ -12,44 +13,41 @@ export interface EditingOps {
   changeOutput(deviceId: string): Promise<void>
 
   // Arranging and copying.
-  reorderProjects?(sourceId: string, targetId: string, placement: DropPlacement): void
-  reorderCategories?(sourceId: string, targetId: string, placement: DropPlacement): void
-  reorderOrCopyTracks?(
-    ids: readonly string[],
-    targetId: string,
-    placement: DropPlacement,
-    copy: boolean,
-  ): void
-  moveTrackToEmptySlot?(ids: readonly string[], slot: number, copy: boolean): void
-  dropTracksToSidebar?(
+  reorderProjects(sourceId: string, targetId: string, placement: DropPlacement): void
+  reorderCategories(sourceId: string, targetId: string, placement: DropPlacement): void
+  reorderOrCopyTracks(ids: readonly string[], targetId: string, placement: DropPlacement, copy: boolean): void
+  moveTrackToEmptySlot(ids: readonly string[], slot: number, copy: boolean): void
+  dropTracksToSidebar(
     sourceProjectId: string,
     ids: readonly string[],
     targetProjectId: string,
     targetCategoryId: ShowView,
     copy: boolean,
   ): void
-  copySelectedTracks?(): void
-  pasteCopiedTracks?(): void
-  duplicateSelectedTracks?(): void
-  setTrackSortMode?(mode: SortMode): void
-  compactTrackSlots?(): void
+  /** Copies cards into a show, or refuses under the show lock. */
+  insertTrackCopies(source: CopySource, projectId: string, target: CopyTarget): void
+  copySelectedTracks(): void
+  pasteCopiedTracks(): void
+  duplicateSelectedTracks(): void
+  setTrackSortMode(mode: SortMode): void
+  compactTrackSlots(): void
 
   // Changing cards.
-  updateTracksById?(ids: readonly string[], patch: TrackPatch): void
-  changeStopAfterPlaying?(ids: readonly string[], on: boolean): void
-  updateStageCueRange?(id: string, side: 'in' | 'out', seconds: number): void
-  setSequentialPlay?(on: boolean): void
+  updateTracksById(ids: readonly string[], patch: TrackPatch): void
+  changeStopAfterPlaying(ids: readonly string[], on: boolean): void
+  updateStageCueRange(id: string, side: 'in' | 'out', seconds: number): void
+  setSequentialPlay(on: boolean): void
 
   // Markers of the waveform.
-  addStageMarker?(id: string, seconds: number): void
-  removeStageMarker?(id: string, seconds: number): void
-  clearStageMarkers?(id: string): void
-  linkStageMarker?(sourceId: string, seconds: number, targetId: string): void
-  unlinkStageMarker?(sourceId: string, seconds: number): void
+  addStageMarker(id: string, seconds: number): void
+  removeStageMarker(id: string, seconds: number): void
+  clearStageMarkers(id: string): void
+  linkStageMarker(sourceId: string, seconds: number, targetId: string): void
+  unlinkStageMarker(sourceId: string, seconds: number): void
 
   // Finding cards, and the window's own buttons.
-  locateTransportTrack?(): void
-  locateFirstError?(): void
+  locateTransportTrack(): void
+  locateFirstError(): void
   toggleFullScreen?(): Promise<void>
   minimizeWindow?(): void
   toggleMaximizeWindow?(): void

@@ -1,20 +1,27 @@
 import type { PlayerCore } from '../player/core'
 import type { EditingOps } from './ops'
 
-/** The show lock, and the choice of the programme's output. */
-export function createWindowEdits({
-  store,
-  engine,
-  desktop,
-  scope,
-  ops,
-}: PlayerCore): Pick<EditingOps, 'toggleShowLock' | 'changeOutput'> {
+type WindowOps = Pick<
+  EditingOps,
+  | 'toggleShowLock'
+  | 'changeOutput'
+  | 'toggleFullScreen'
+  | 'minimizeWindow'
+  | 'toggleMaximizeWindow'
+  | 'closeWindow'
+>
+
+/** The show lock, the choice of the programme's output, and the window's own buttons. */
+export function createWindowEdits(core: PlayerCore): WindowOps {
+  const { store, engine, desktop, scope, ops } = core
   const bridge = desktop?.ombrixDesktop
   let outputChanges = 0
   // A computer that was kept awake for the show may sleep again when the window goes.
   if (bridge) scope.add(() => void bridge.setPreventSleep(false).catch(() => {}))
 
   return {
+    ...windowButtons(core),
+
     async toggleShowLock() {
       const showLocked = !store.get().showLocked
       try {
@@ -39,5 +46,25 @@ export function createWindowEdits({
         'error',
       )
     },
+  }
+}
+
+/** Only Windows leaves the window's buttons to the page. */
+function windowButtons({ store, desktop, ops }: PlayerCore): Partial<WindowOps> {
+  const bridge = desktop?.ombrixDesktop
+  if (bridge?.platform !== 'win32') return {}
+  return {
+    async toggleFullScreen() {
+      try {
+        const { supported, fullScreen } = await bridge.toggleFullScreen()
+        if (supported) store.set({ windowFullScreen: fullScreen })
+        else ops.notify('当前窗口不支持全屏模式', 'error')
+      } catch {
+        ops.notify('无法切换全屏，请重启软件后再试', 'error')
+      }
+    },
+    minimizeWindow: () => void bridge.minimizeWindow().catch(() => {}),
+    toggleMaximizeWindow: () => void bridge.toggleMaximizeWindow().catch(() => {}),
+    closeWindow: () => void bridge.closeWindow().catch(() => {}),
   }
 }

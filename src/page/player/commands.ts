@@ -6,12 +6,11 @@ import { cancelRamp, silenceDeck, trackForDeck } from '../audio/decks/gain'
 import { seekDeckSmoothly } from '../audio/decks/seek'
 import { recordPlaybackDiagnostic } from '../shell/diagnostics'
 import { BUSES, type PlayerCore } from './core'
+import { MANUAL_END } from './cue-range'
 import type { CommandOps } from './ops'
 import { firstOfSequence } from './selection'
 
 const NOTHING_SELECTED = '请先单击选择一首音乐'
-/** A seek that lands this close to the out point means that the operator ended the card. */
-const MANUAL_END = 0.05
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 

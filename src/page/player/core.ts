@@ -9,6 +9,7 @@ import type { Observable } from '../audio/observable'
 import type { OutputDevices } from '../audio/outputs/devices'
 import type { AudioHost, PageEnv } from '../env'
 import type { PlayableAudioChecks } from '../media/playable-audio'
+import type { Waveforms } from '../media/waveforms'
 import type { PlayerDerived } from './derived'
 import type { Guards } from './guards'
 import type { LibraryIndex } from './library-index'
@@ -32,6 +33,7 @@ export interface PlayerBase {
   readonly engine: AudioEngine
   readonly clock: PlaybackClock
   readonly audioChecks: PlayableAudioChecks
+  readonly waveforms: Waveforms
   readonly capacity: PlaybackCapacity
   readonly seeks: PausedSeekPositions
   /** Ends with the window. */

@@ -91,13 +91,13 @@ export function createKeyboardCommands(core: PlayerCore): KeyboardCommands {
     onScrollUp: () => tell(SCROLL_LIBRARY, -SCROLL_PIXELS),
     onScrollDown: () => tell(SCROLL_LIBRARY, SCROLL_PIXELS),
     onSelectAll: () => ops.selectManyTracks(derived.visible().map((track) => track.id)),
-    onCopy: () => ops.copySelectedTracks?.(),
-    onPaste: () => ops.pasteCopiedTracks?.(),
-    onDuplicate: () => ops.duplicateSelectedTracks?.(),
+    onCopy: () => ops.copySelectedTracks(),
+    onPaste: () => ops.pasteCopiedTracks(),
+    onDuplicate: () => ops.duplicateSelectedTracks(),
     onClearPlayed: () => ops.resetPlayedTracks(),
     onToggleSequence() {
       const on = sequentialInCategory(library.activeProject(), store.get().activeCategoryId)
-      ops.setSequentialPlay?.(!on)
+      ops.setSequentialPlay(!on)
     },
     onDuck: () => ops.toggleDucking(),
     duckShortcut() {

@@ -2,16 +2,15 @@ import { normalizeNoteTrack } from '#shared/show/cards'
 import { normalizeProjectMarkerLinks } from '#shared/show/marker-links'
 import { isNoteTrack, type Project, type Track } from '#shared/show/records'
 import { normalizeCueProject } from '#shared/show/shows'
+import { patched as withFields } from '#shared/values'
 import type { PlayerCore } from './core'
 import { tracksById } from './library-index'
 import type { LibraryOps, TrackPatch } from './ops'
 
 /** The card with the patch, or the same record when nothing in it is new. */
 export function patched(track: Track, patch: TrackPatch): Track {
-  const fields = Object.keys(patch) as (keyof TrackPatch)[]
-  if (fields.every((field) => Object.is(patch[field], track[field]))) return track
-  const merged = { ...track, ...patch } as Track
-  return isNoteTrack(merged) ? normalizeNoteTrack(merged) : merged
+  const merged = withFields<Track>(track, patch as Partial<Track>)
+  return merged !== track && isNoteTrack(merged) ? normalizeNoteTrack(merged) : merged
 }
 
 const touchesMarkers = (patch: TrackPatch) => 'waveformMarkers' in patch || 'waveformMarkerLinks' in patch
@@ -50,7 +49,12 @@ export function createLibraryEdits({ store, ops }: PlayerCore): LibraryOps {
       if (next.some((project, at) => project !== projects[at])) store.set({ projects: next })
     },
     setTracks(update) {
-      ops.updateActiveProject((project) => ({ ...project, tracks: update(project.tracks) }))
+      ops.updateActiveProject((project) => {
+        const tracks = update(project.tracks)
+        const same =
+          tracks.length === project.tracks.length && tracks.every((track, at) => track === project.tracks[at])
+        return same ? project : { ...project, tracks }
+      })
     },
     setCategories(update) {
       ops.updateActiveProject((project) => {

@@ -6,11 +6,11 @@ import { PausedSeekPositions } from '../audio/decks/paused-positions'
 import { type AudioEngine, createAudioEngine } from '../audio/engine'
 import { createMonitorSettings, type MonitorSettingsService } from '../audio/monitor/settings'
 import type { OutputDevices } from '../audio/outputs/devices'
-import { createViewEdits } from '../editing/view'
-import { createWindowEdits } from '../editing/window'
+import { createEditing } from '../editing/editing'
 import type { AudioHost, PageEnv } from '../env'
 import type { ImportHost } from '../media/import/import-host'
 import { createPlayableAudioChecks } from '../media/playable-audio'
+import { createWaveforms } from '../media/waveforms'
 import { createAdvance } from './advance'
 import { createCommands } from './commands'
 import { createMoving, followDataMove } from './data-move'
@@ -99,6 +99,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
       desktop,
       playbackProfile: globalThis.navigator?.userAgent ?? '',
     }),
+    waveforms: createWaveforms({ audio, env, desktop }),
     capacity: new PlaybackCapacity(() => occupiedPlaces({ engine, memory })),
     seeks: new PausedSeekPositions(),
     scope,
@@ -132,8 +133,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
     ...createSaving(core),
     ...createMediaCollection(core),
     ...createWaveformUpkeep(core),
-    ...createViewEdits(core),
-    ...createWindowEdits(core),
+    ...createEditing(core),
   } satisfies PlayerOps)
 
   followPreferences(core)

@@ -2,6 +2,7 @@ import type { MonitorSettings } from '#shared/audio/monitor-settings'
 import type { ShortcutMap } from '#shared/keyboard/shortcuts'
 import type { Stop } from '#shared/scope'
 import type { NavigationPosition, NavigationRetry, NavigationScope } from '#shared/show/navigation'
+import type { CueClipboard } from '#shared/show/placement'
 import type { PersistedState, Project, ShowView, Track } from '#shared/show/records'
 import type { Deck, OutputBus } from '../audio/decks/deck'
 import type { OutputIdentity } from '../audio/outputs/system-volume'
@@ -20,16 +21,6 @@ export interface Reveal {
   readonly request: number
 }
 
-/** Cards or a whole category, copied in full: they can be pasted when their source is gone. */
-export type CueClipboard =
-  | { readonly kind: 'tracks'; readonly sourceProjectId?: string; readonly tracks: readonly Track[] }
-  | {
-      readonly kind: 'category'
-      readonly sourceProjectId: string
-      readonly category: Project['categories'][number]
-      readonly tracks: readonly Track[]
-    }
-
 /** "failed": the saved library could not be read, so nothing is saved or collected in this run. */
 export type RestoreState = 'running' | 'done' | 'failed'
 export type SaveState = 'saved' | 'saving' | 'error'
@@ -47,6 +38,7 @@ export interface PlayerState extends ImportFeedback {
   readonly gridRows: number
   readonly uiScale: number
   readonly shortcuts: ShortcutMap
+  /** Copied in full: it can be pasted when its source is gone. */
   readonly clipboard: CueClipboard | null
   /** What copy and duplicate act on. */
   readonly copyTarget: 'tracks' | 'category'

@@ -1,6 +1,7 @@
+import { WAVEFORM_OVERVIEW_VALUES } from '#shared/media/waveform-detail'
 import { Scope, type Stop } from '#shared/scope'
 import { type AudioTrack, isAudioTrack, type Project, type Track } from '#shared/show/records'
-import { type CachedWaveform, createWaveforms, OVERVIEW_BINS } from '../media/waveforms'
+import type { CachedWaveform } from '../media/waveforms'
 import { isBusyDeck, type PlayerCore } from './core'
 import { patchProjects } from './library-edits'
 import type { UpkeepOps } from './ops'
@@ -28,13 +29,11 @@ export function isQuiet({ store, engine }: Pick<PlayerCore, 'store' | 'engine'>)
 /** Fills in the waveforms of the open show: what is on screen first, and by decoding only in quiet times. */
 export function createWaveformUpkeep(core: PlayerCore): Pick<UpkeepOps, 'wakeWaveformRecovery'> {
   const { store, scope } = core
-  const waveforms = createWaveforms(core)
   let running: { scope: Scope; wake(): void } | null = null
 
   const restart = () => {
     running?.scope.dispose()
-    running =
-      store.get().restore === 'running' ? null : fillShow(core, waveforms, store.get().activeProjectId)
+    running = store.get().restore === 'running' ? null : fillShow(core, store.get().activeProjectId)
   }
   const wake = () => running?.wake()
   store.watch((state) => state.restore, restart)
@@ -47,8 +46,8 @@ export function createWaveformUpkeep(core: PlayerCore): Pick<UpkeepOps, 'wakeWav
   return { wakeWaveformRecovery: wake }
 }
 
-function fillShow(core: PlayerCore, waveforms: ReturnType<typeof createWaveforms>, projectId: string) {
-  const { env, store, memory, library } = core
+function fillShow(core: PlayerCore, projectId: string) {
+  const { env, store, memory, library, waveforms } = core
   const scope = new Scope()
   /** Cards by what they play: another file of a card is another drawing. */
   const keyOf = (track: Track) => `${track.id}|${track.mediaId ?? ''}|${track.src}`
@@ -117,7 +116,7 @@ function fillShow(core: PlayerCore, waveforms: ReturnType<typeof createWaveforms
     }
     if (!openShow() || !isQuiet(core)) return null
     const levels = await waveforms
-      .extractWaveform(track.src, OVERVIEW_BINS, track.duration, { background: true })
+      .extractWaveform(track.src, WAVEFORM_OVERVIEW_VALUES, track.duration, { background: true })
       .catch(() => [])
     // A decode that the show has interrupted is tried again; any other answer is final.
     if (levels.length >= ENOUGH_VALUES || isQuiet(core)) decoded.add(key)
