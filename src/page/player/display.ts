@@ -30,6 +30,8 @@ export interface PlayerDisplay {
   /** Cards that sound on another bus than they should: the change counts from their next start. */
   monitorPendingIds(): readonly string[]
   markerLinkSources(): ReadonlyMap<string, readonly MarkerLinkSource[]>
+  /** The cards that a marker of the transport's card may start: the other music of its show. */
+  markerLinkTargets(): readonly { readonly id: string; readonly title: string }[]
   /** How many cards the open view's sequence is restricted to; 0 means all. */
   sequenceSubsetSize(): number
 }
@@ -101,6 +103,17 @@ export function createDisplay(core: PlayerCore): PlayerDisplay {
     ),
 
     markerLinkSources: memo(() => [state().projects], markerSources),
+
+    markerLinkTargets: memo(
+      () => {
+        const { track } = derived.transport()
+        return [track?.id, library.projectOf(track?.id)?.tracks]
+      },
+      (id, tracks = []) =>
+        tracks
+          .filter((track) => isAudioTrack(track) && track.id !== id)
+          .map((track) => ({ id: track.id, title: cueLabel(track) })),
+    ),
 
     sequenceSubsetSize: () =>
       categorySequence(library.activeProject(), state().activeCategoryId)?.trackIds?.length ?? 0,

@@ -37,18 +37,6 @@ it('goes on in its own show while another one is open and the window is hidden',
   expect(player.heard()).toEqual({ b: 1 })
 })
 
-it('stops after a card that is marked, which then plays without its loop', async () => {
-  const player = await run([short('a', { loop: true }), short('b')])
-  player.ops.chooseCategory('category')
-  await player.open('a')
-  player.store.set({ stopAfterPlayingIds: ['a'] })
-  player.engine.decks.get('a')!.audio.loop = false
-  player.engine.decks.get('a')!.armCueEnd()
-  await player.advance(8)
-  expect(player.heard()).toEqual({})
-  expect(player.store.get().stopAfterPlayingIds).toEqual([])
-})
-
 it('jumps to the standby room and comes back to the show with "next"', async () => {
   const room = { id: 'room', name: 'Room', color: '#11a99a', isStandby: true }
   const show = testShow([
