@@ -87,7 +87,8 @@ export function createProgrammeChain(
       else glideParam(fader.gain, value / 100, now, FADER_SECONDS)
     },
     async resume(): Promise<void> {
-      if (context.state === 'suspended') await context.resume()
+      // Suspended by the page, or interrupted by the system: a card must not start in silence.
+      if (context.state !== 'running') await context.resume()
       if (!protection.isReady) await protection.ready
       if (element?.paused) element.play().catch(() => {})
     },
