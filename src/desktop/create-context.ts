@@ -62,6 +62,7 @@ export function createContext({
       storage,
       library,
       ffmpegPath: audioExtractorPath(host.info, buildFolder),
+      flacWorker: join(buildFolder, 'desktop', 'flac-worker.js'),
       version: VERSION,
       log,
     }),

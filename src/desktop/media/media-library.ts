@@ -12,7 +12,6 @@ import { DropFileGrants } from './import/drop-grants'
 import { discover, queueMediaImport } from './import/import-paths'
 import { AudioImportTasks } from './import/sessions'
 import { ImportTimings } from './import/timing-record'
-import { audioError } from './jobs/errors'
 import { AudioPreparationQueue } from './jobs/preparation-queue'
 import { cleanupAudioJobTemps } from './jobs/work-folders'
 import type { MediaTools } from './media-tools'
@@ -30,6 +29,7 @@ export interface MediaLibraryOptions {
   storage: StateStorage
   library: Pick<SavedLibrary, 'writes' | 'savedMediaIds'>
   ffmpegPath: string
+  flacWorker: string
   version: string
   log: Log
 }
@@ -61,7 +61,16 @@ export class MediaLibrary {
   readonly pins: (() => Iterable<string>)[] = []
   readonly #proAudio: string
 
-  constructor({ project, user, storage, library, ffmpegPath, version, log }: MediaLibraryOptions) {
+  constructor({
+    project,
+    user,
+    storage,
+    library,
+    ffmpegPath,
+    flacWorker,
+    version,
+    log,
+  }: MediaLibraryOptions) {
     this.store = new MediaStore({ root: project, storage })
     this.#proAudio = join(project, 'pro-audio')
     const timingFile = join(user, 'logs', 'audio-import.json')
@@ -70,6 +79,7 @@ export class MediaLibrary {
       slot: new AudioPreparationQueue(),
       timings: new ImportTimings({ file: timingFile, version, storage, log }),
       ffmpegPath,
+      flacWorker,
       folders: {
         extraction: join(project, 'audio-extraction'),
         recovery: join(project, 'audio-recovery'),
@@ -77,9 +87,7 @@ export class MediaLibrary {
       },
       log,
     }
-    this.checks = new MediaChecks(this.tools, () => {
-      throw audioError('FLAC 音频数据不完整，请重新获取原文件', 'invalid_audio')
-    })
+    this.checks = new MediaChecks(this.tools)
     this.copies = new PlaybackCopies(this.tools, this.checks)
     this.batches = new AudioImportBatches({
       discover: (paths, options) => discover(this.tools, paths, { ...options, traced: true }),

@@ -10,6 +10,8 @@ export interface MediaTools {
   slot: AudioPreparationQueue
   timings: ImportTimings
   ffmpegPath: string
+  /** The built thread that walks through FLACs. */
+  flacWorker: string
   folders: {
     /** Work root of the sound of videos. */
     extraction: string

@@ -35,7 +35,14 @@ export interface DecodeOptions {
   /** Requests with the same key share one decode, as do those with neither key nor signal. */
   requestKey?: string
   hashPcm?: boolean
+  /**
+   * Makes a frame whose checksum is wrong an error. Only for FLAC, whose decoder otherwise lets damage
+   * pass as noise; encoders of other formats write such sums wrongly too often.
+   */
+  checkFrames?: boolean
 }
+
+const CHECKING_FRAMES = ['-err_detect:a', 'crccheck+explode']
 
 const closedError = () => audioError('音频分析已关闭', 'preparation_unavailable')
 
@@ -62,11 +69,7 @@ export class WavWaveformAnalyzer {
     const shared = this.#pending.get(key)
     if (shared) return shared
     const signal = anySignal(options.signal, this.#closing.signal)
-    const decoding = queuedImportWork(
-      this.#queue,
-      () => this.#decode(path, options.hashPcm === true, signal),
-      signal,
-    )
+    const decoding = queuedImportWork(this.#queue, () => this.#decode(path, options, signal), signal)
       .catch((error: MediaError) => {
         if (!isCanceled(error) || options.signal?.aborted || !this.#closing.signal.aborted) throw error
         const closed = closedError()
@@ -83,7 +86,7 @@ export class WavWaveformAnalyzer {
     this.#closing.abort()
   }
 
-  #key(path: string, { signal, requestKey, hashPcm }: DecodeOptions): string {
+  #key(path: string, { signal, requestKey, hashPcm, checkFrames }: DecodeOptions): string {
     let owner = ''
     if (requestKey) owner = `request:${requestKey}`
     else if (signal) {
@@ -91,21 +94,26 @@ export class WavWaveformAnalyzer {
       this.#signalNumbers.set(signal, number)
       owner = `signal:${number}`
     }
-    return [path, owner, hashPcm === true].join('\0')
+    return [path, owner, hashPcm === true, checkFrames === true].join('\0')
   }
 
-  async #decode(path: string, hashPcm: boolean, signal?: AbortSignal): Promise<AudioDecodeResult> {
+  async #decode(
+    path: string,
+    { hashPcm, checkFrames }: DecodeOptions,
+    signal?: AbortSignal,
+  ): Promise<AudioDecodeResult> {
     const peaks = new PcmPeaks({ hashPcm })
+    const input = [...(checkFrames ? CHECKING_FRAMES : []), ...audioInputArgs(path)]
     // Without a flush after each packet the pipe carries large pieces, which saves a third of the time.
     const output = '-c:a pcm_s16le -flush_packets 0 -f wav pipe:1'.split(' ')
-    const { code, errors } = await this.#run(path, 0, output, signal, (chunk) => {
+    const { code, errors } = await this.#run(input, 0, output, signal, (chunk) => {
       try {
         peaks.push(chunk)
       } catch (error) {
         throw audioError('音频处理组件返回无效数据', 'preparation_unavailable', error)
       }
     })
-    const rate = code === 0 ? 0 : await this.#errorRate(path, code, errors, signal)
+    const rate = code === 0 ? 0 : await this.#errorRate(input, code, errors, signal)
     const waveform = peaks.finish()
     const duration = peaks.frames / peaks.sampleRate
     if (!(Number.isFinite(duration) && duration > 0)) {
@@ -126,13 +134,18 @@ export class WavWaveformAnalyzer {
   }
 
   /** The share of damaged packets when it is small enough to be mended; throws for any other failure. */
-  async #errorRate(path: string, code: number | null, errors: string, signal?: AbortSignal): Promise<number> {
+  async #errorRate(
+    input: readonly string[],
+    code: number | null,
+    errors: string,
+    signal?: AbortSignal,
+  ): Promise<number> {
     const named = ERROR_RATE.exec(errors)
     const rate = Number(named?.[1])
     if (rate > 0 && rate <= MAX_RECOVERABLE_ERROR_RATE) return rate
     if (!named && code === TOO_MANY_ERRORS) {
       // Releases that don't name the rate are asked whether it is within the limit.
-      const again = await this.#run(path, MAX_RECOVERABLE_ERROR_RATE, ['-f', 'null', '-'], signal)
+      const again = await this.#run(input, MAX_RECOVERABLE_ERROR_RATE, ['-f', 'null', '-'], signal)
       if (again.code === 0) return MAX_RECOVERABLE_ERROR_RATE
     }
     const failure = audioError('无法完整解码此音频，请检查文件是否损坏或编码不受支持', 'invalid_audio')
@@ -142,7 +155,7 @@ export class WavWaveformAnalyzer {
 
   /** One thread for decoding and one for filters; only the first audio stream, as it is. */
   async #run(
-    path: string,
+    input: readonly string[],
     maxErrorRate: number,
     output: readonly string[],
     signal?: AbortSignal,
@@ -153,7 +166,7 @@ export class WavWaveformAnalyzer {
       ...this.#tool,
       args: [
         ...`-hide_banner -nostdin -loglevel error -max_error_rate ${maxErrorRate} -threads 1`.split(' '),
-        ...audioInputArgs(path),
+        ...input,
         ...'-map 0:a:0 -vn -sn -dn -map_metadata -1 -threads 1 -filter_threads 1'.split(' '),
         ...output,
       ],

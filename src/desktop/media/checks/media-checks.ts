@@ -7,7 +7,8 @@ import {
 } from '#shared/media/waveform-detail'
 import { t } from '../../text/localization'
 import { fileIdentity, sameFile } from '../file-identity'
-import { throwIfAborted } from '../jobs/cancellation'
+import { verifyShortFlac } from '../flac/short-flac'
+import { anySignal, throwIfAborted } from '../jobs/cancellation'
 import { audioError } from '../jobs/errors'
 import { deferredError } from '../jobs/preparation-queue'
 import type { MediaTools } from '../media-tools'
@@ -15,16 +16,9 @@ import { FineWaveformCache } from '../store/fine-waveforms'
 import { hashImportFile } from '../store/import-files'
 import { DeferredIndexWriter } from '../store/index-writer'
 import type { AudioVerification, StoredMedia } from '../store/records'
-import { type AudioDecodeResult, WavWaveformAnalyzer } from './analyser'
-import type { FlacFacts } from './container-facts'
+import { WavWaveformAnalyzer } from './analyser'
 import { mediaStat, missingMedia } from './media-status'
-import {
-  AudioAssetVerifier,
-  type AudioCheckRequest,
-  type CheckTools,
-  needsSeekIndex,
-  type ObservePhase,
-} from './verifier'
+import { AudioAssetVerifier, type AudioCheckRequest, needsSeekIndex, type ObservePhase } from './verifier'
 
 const CACHE_NOT_SAVED = '保存音频检查缓存失败，下次启动会重新检查'
 
@@ -53,10 +47,12 @@ export class MediaChecks {
   readonly #analyser: WavWaveformAnalyzer
   readonly #verifier: AudioAssetVerifier
   #fineAnalyser: WavWaveformAnalyzer | undefined
+  /** Ends the proofs of short FLACs, which no analyser runs. */
+  readonly #closing = new AbortController()
   /** Background checks that no import owns, by file: the ones that can become urgent. */
   readonly #promotable = new Map<string, Set<InspectionOptions>>()
 
-  constructor(tools: MediaTools, verifyShortFlac: CheckTools['verifyShortFlac']) {
+  constructor(tools: MediaTools) {
     const { store, slot, log } = tools
     this.#tools = tools
     this.#analyser = new WavWaveformAnalyzer(tools)
@@ -87,8 +83,10 @@ export class MediaChecks {
           return this.#analyser.inspect(path, request)
         })
       },
-      verifyShortFlac: (path, declared: FlacFacts, decoded: AudioDecodeResult, request) =>
-        onSlot(request, () => verifyShortFlac(path, declared, decoded, request)),
+      verifyShortFlac: (path, declared, decoded, request) => {
+        const signal = anySignal(request.signal, this.#closing.signal)
+        return onSlot(request, () => verifyShortFlac(path, declared, decoded, { ...tools, signal }))
+      },
     })
   }
 
@@ -178,6 +176,7 @@ export class MediaChecks {
   }
 
   dispose(): void {
+    this.#closing.abort()
     this.#analyser.dispose()
     this.#fineAnalyser?.dispose()
   }

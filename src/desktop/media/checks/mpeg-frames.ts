@@ -1,4 +1,5 @@
 import type { MpegFacts } from '../store/records'
+import { ID3_HEAD_BYTES, id3Length } from './id3-tag'
 import { readingRanges } from './positioned-reads'
 
 const WINDOW_BYTES = 8192
@@ -59,7 +60,7 @@ export function firstMpegFrame(
   signal?: AbortSignal,
 ): Promise<(MpegFrame & MpegFacts) | null> {
   return readingRanges(path, size, signal, async (file) => {
-    const tag = tagLength(await file.read(0, 10))
+    const tag = id3Length(await file.read(0, ID3_HEAD_BYTES))
     if (tag >= size) return null
     const window = await file.read(tag, WINDOW_BYTES)
     const starts = Math.min(window.length, tag > 0 ? STARTS_AFTER_TAG : STARTS)
@@ -74,12 +75,4 @@ export function firstMpegFrame(
     }
     return null
   })
-}
-
-/** The bytes that an ID3v2 tag takes in front of the audio. */
-function tagLength(head: Buffer): number {
-  if (head.length < 10 || head.toString('latin1', 0, 3) !== 'ID3') return 0
-  const size = head.subarray(6, 10).reduce((sum, byte) => sum * 128 + (byte & 127), 0)
-  const hasFooter = (head.readUInt8(5) & 0x10) !== 0
-  return 10 + size + (hasFooter ? 10 : 0)
 }

@@ -154,7 +154,7 @@ function asSamples(bytes: Buffer): Int16Array {
 }
 
 /** Without MD5 on this system a file merely can't prove its samples. */
-function openMd5(): Hash | undefined {
+export function openMd5(): Hash | undefined {
   try {
     return createHash('md5')
   } catch {

@@ -1,11 +1,12 @@
 import { utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import type { FlacFacts } from '../flac/stream-info'
 import type { AudioVerification, FlacFrameProof, StoredMedia } from '../store/records'
 import { fakeTool, makeTone, temporaryFolder } from '../testing/tones'
 import { chunk, formatChunk, wavFile } from '../testing/wav'
 import { type AudioDecodeResult, WavWaveformAnalyzer } from './analyser'
-import { declaredAudioData, type FlacFacts } from './container-facts'
+import { declaredAudioData } from './container-facts'
 import { AudioAssetVerifier, type AudioCheckRequest } from './verifier'
 
 const decoded = (more: Partial<AudioDecodeResult> = {}): AudioDecodeResult => ({

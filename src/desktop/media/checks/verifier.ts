@@ -5,6 +5,8 @@ import {
   type WaveformDetail,
 } from '#shared/media/waveform-detail'
 import { fileIdentity, sameFile } from '../file-identity'
+import { incompleteFlac } from '../flac/overstated'
+import type { FlacFacts } from '../flac/stream-info'
 import { abortError, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { audioError } from '../jobs/errors'
 import {
@@ -17,13 +19,7 @@ import {
   VERIFICATION_VERSION,
 } from '../store/records'
 import { type AudioDecodeResult, MAX_RECOVERABLE_ERROR_RATE } from './analyser'
-import {
-  type ContainerFacts,
-  canVerifyFlacPcm,
-  completeFlacPcm,
-  declaredAudioData,
-  type FlacFacts,
-} from './container-facts'
+import { type ContainerFacts, canVerifyFlacPcm, completeFlacPcm, declaredAudioData } from './container-facts'
 import { currentRecord, isValidResult, mediaStat, missingMedia } from './media-status'
 import { mpegAudioInfo } from './mpeg-frames'
 
@@ -59,6 +55,8 @@ export class AudioCheckRequest {
   background: boolean
   /** The decoder has to give the checksum of all samples. */
   hashPcm = false
+  /** The decoder has to hold every frame against its own checksum. */
+  checkFrames = false
   readonly mediaId: string
   readonly signal?: AbortSignal
   readonly requestKey?: string
@@ -214,6 +212,7 @@ export class AudioAssetVerifier {
     const mpeg = await readMpeg(path, before.size, signal)
     throwIfAborted(signal)
     request.hashPcm = canVerifyFlacPcm(facts)
+    request.checkFrames = facts?.kind === 'flac'
     const decoded = await this.#tools.decode(path, request)
     throwIfAborted(signal)
     const { sampleRate, channels } = decoded
@@ -281,7 +280,7 @@ export class AudioAssetVerifier {
     }
     if (facts?.kind !== 'flac' || decoded.frames >= facts.frames) return undefined
     if (decoded.sampleRate !== facts.sampleRate || decoded.needsPreparation || decoded.decodeErrorRate) {
-      throw audioError('FLAC 音频数据不完整，请重新获取原文件', 'invalid_audio')
+      throw incompleteFlac()
     }
     const proof = await this.#tools.verifyShortFlac(path, facts, decoded, request)
     throwIfAborted(request.signal)

@@ -1,5 +1,6 @@
 import { basename, extname } from 'node:path'
 import { identityText } from '../file-identity'
+import { verifiedFlacForPlayback } from '../flac/verified-copy'
 import type { WorkFile } from '../jobs/work-folders'
 import type { AudioVerification, MediaEntry, StoredMedia } from '../store/records'
 import {
@@ -31,9 +32,6 @@ export const convert: CopyPlan = {
   produce: ({ path }, _check, options) => convertForPlayback(path, options),
 }
 
-const recovering: CopyPlan['produce'] = ({ path }, _check, options) =>
-  convertForPlayback(path, { ...options, allowRecovery: true })
-
 /** The first that applies is taken. */
 const PLANS: readonly CopyPlan[] = [
   {
@@ -54,14 +52,14 @@ const PLANS: readonly CopyPlan[] = [
     isExact: true,
     applies: ({ diagnostics }) =>
       diagnostics?.some(({ code }) => code === 'flac_pcm_verified_decode_error') === true,
-    produce: recovering,
+    produce: ({ path }, check, options) => verifiedFlacForPlayback(path, check, options),
   },
   {
     name: 'recover',
     suffix: '',
     extension: '.wav',
     applies: ({ needsPreparation }) => needsPreparation,
-    produce: recovering,
+    produce: ({ path }, _check, options) => convertForPlayback(path, { ...options, allowRecovery: true }),
   },
   {
     name: 'remux',

@@ -1,5 +1,7 @@
 import { open, stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
+import { ID3_HEAD_BYTES, id3Length } from '../checks/id3-tag'
+import { readingRanges } from '../checks/positioned-reads'
 import { audioInputArgs } from '../jobs/audio-input'
 import { abortable, throwIfAborted } from '../jobs/cancellation'
 import { audioError, MediaError } from '../jobs/errors'
@@ -41,7 +43,7 @@ export async function runHelper(args: readonly string[], pass: Pass): Promise<vo
 }
 
 /** Only the first audio stream, without names, times and versions of the tool. */
-const PLAIN_SOUND = [
+export const PLAIN_SOUND = [
   ...'-map 0:a:0 -vn -sn -dn -map_metadata -1 -map_chapters -1'.split(' '),
   ...'-fflags +bitexact -flags:a +bitexact'.split(' '),
 ]
@@ -121,15 +123,14 @@ export async function correctFlacForPlayback(
   const output = { root: tempRoot, prefix: 'compatible-', fileName: 'audio.flac', signal } as const
   return withOutput({ ...output, writtenByTool: false }, async (path) => {
     await copyImportFile(source, path, await abortable(stat(source), signal), { signal })
+    const { size } = await stat(path)
+    const { startsAt, header } = await readingRanges(path, size, signal, async (file) => {
+      const tag = id3Length(await file.read(0, ID3_HEAD_BYTES))
+      return { startsAt: tag, header: await file.read(tag, HEADER_BYTES) }
+    })
+    if (header.length < HEADER_BYTES) throw audioError('FLAC 文件头不完整', 'invalid_audio')
     const copy = await open(path, 'r+')
     try {
-      const header = Buffer.alloc(HEADER_BYTES)
-      let read = 0
-      while (read < HEADER_BYTES) {
-        const { bytesRead } = await copy.read(header, read, HEADER_BYTES - read, read)
-        if (bytesRead === 0) throw audioError('FLAC 文件头不完整', 'invalid_audio')
-        read += bytesRead
-      }
       if (declaredCount(header) !== declaredFrames) {
         throw audioError('兼容处理期间素材发生变化，请重新导入', 'source_changed')
       }
@@ -138,7 +139,7 @@ export async function correctFlacForPlayback(
       header.writeUInt32BE(actualFrames % 2 ** 32, COUNT_AT + 1)
       for (let at = COUNT_AT; at < HEADER_BYTES; ) {
         throwIfAborted(signal)
-        const { bytesWritten } = await copy.write(header, at, HEADER_BYTES - at, at)
+        const { bytesWritten } = await copy.write(header, at, HEADER_BYTES - at, startsAt + at)
         if (bytesWritten === 0) throw audioError('FLAC 播放副本写入失败', 'preparation_unavailable')
         at += bytesWritten
       }

@@ -9,11 +9,18 @@ export interface LibrarySetUp {
   /** The data folder of an earlier run. */
   project?: string
   ffmpeg?: string
+  /** Only for FLACs that declare more than they hold. */
+  flacWorker?: string
   savedMediaIds?: () => Promise<ReadonlySet<string>>
 }
 
 /** A media library on a folder of its own, with everything real but the window. */
-export async function openLibrary({ project, ffmpeg = ffmpegPath, savedMediaIds }: LibrarySetUp = {}) {
+export async function openLibrary({
+  project,
+  ffmpeg = ffmpegPath,
+  flacWorker = '',
+  savedMediaIds,
+}: LibrarySetUp = {}) {
   const folder = project ?? (await temporaryFolder())
   const logged: string[] = []
   const log = (message: string) => void logged.push(message)
@@ -23,6 +30,7 @@ export async function openLibrary({ project, ffmpeg = ffmpegPath, savedMediaIds 
     storage: new StateStorage({ platform: process.platform, log }),
     library: { writes: new SerialQueue(), savedMediaIds: savedMediaIds ?? (async () => new Set()) },
     ffmpegPath: ffmpeg,
+    flacWorker,
     version: 'test',
     log,
   })
