@@ -1,9 +1,12 @@
 import { execFile } from 'node:child_process'
-import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { declaredAudioData } from '../src/desktop/media/checks/container-facts'
+import { walkFrames } from '../src/desktop/media/flac/frame-walk'
+import type { FlacFacts } from '../src/desktop/media/flac/stream-info'
 import { openLibrary } from '../src/desktop/media/testing/library'
 import { ffmpegPath, makeTone } from '../src/desktop/media/testing/tones'
 import { compare } from './harness/bench'
@@ -17,6 +20,8 @@ const MINUTE = 60
 let folder: string
 let wav: string
 let mp3: string
+let flac: string
+let declared: FlacFacts
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'bench-'))
   ;[wav, mp3] = (await Promise.all(
@@ -24,6 +29,10 @@ beforeAll(async () => {
       makeTone(join(folder, name), { seconds: 40 * MINUTE, output: STEREO }),
     ),
   )) as [string, string]
+  // A tone alone takes next to no bits.
+  const noise = '-f lavfi -i anoisesrc=c=pink:r=44100 -filter_complex [0][1]amix=duration=first'
+  flac = await makeTone(join(folder, 'long.flac'), { seconds: 40 * MINUTE, with: noise, output: STEREO })
+  declared = (await declaredAudioData(flac, (await stat(flac)).size)) as FlacFacts
 })
 afterAll(() => rm(folder, { recursive: true, force: true }))
 
@@ -69,6 +78,13 @@ for (const kind of ['wav', 'mp3'] as const) {
       ),
   })
 }
+
+compare({
+  name: 'walking through the frames of a long FLAC, beside its decode',
+  atMost: 1,
+  ours: () => walkFrames({ path: flac, declared, decodedFrames: declared.frames }),
+  yardstick: () => run(ffmpegPath, ['-nostdin', '-threads', '1', '-i', flac, '-f', 'null', '-']),
+})
 
 test('three hours take no more memory than three minutes, in import, check and copy', async () => {
   const most = []

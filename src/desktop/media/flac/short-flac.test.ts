@@ -1,0 +1,119 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { build } from 'vite'
+import { expect, test } from 'vitest'
+import { bundles } from '../../../../tools/bundles'
+import { openLibrary } from '../testing/library'
+import { makeTone, temporaryFolder } from '../testing/tones'
+import { FLAC_HEAD_BYTES } from './stream-info'
+
+/** The thread as the program has it. */
+async function buildWorker(): Promise<string> {
+  const folder = await temporaryFolder()
+  const { config } = bundles(process.cwd()).find(({ name }) => name === 'FLAC worker')!
+  await build({ configFile: false, logLevel: 'error', ...config, build: { ...config.build, outDir: folder } })
+  await writeFile(join(folder, 'package.json'), '{"type":"module"}')
+  return join(folder, 'flac-worker.js')
+}
+
+interface Recording {
+  seconds?: number
+  output?: string
+}
+
+/** A recording of noise; its blocks end with its seconds. */
+async function record(folder: string, { seconds = 2, output = '' }: Recording = {}): Promise<Buffer> {
+  const noise = '-f lavfi -i anoisesrc=d=9:seed=1:r=44100 -filter_complex [0][1]amix=duration=first'
+  const tone = { seconds, with: noise, output: `-sample_fmt s16 -frame_size 4410 ${output}` }
+  return readFile(await makeTone(join(folder, 'source.flac'), tone))
+}
+
+const wrongMd5 = (bytes: Buffer) => Buffer.from(bytes).fill(7, 26, FLAC_HEAD_BYTES)
+const noMd5 = (bytes: Buffer) => Buffer.from(bytes).fill(0, 26, FLAC_HEAD_BYTES)
+
+/** The same file declaring more samples than it holds. */
+function overstated(bytes: Buffer, by = 50_000): Buffer {
+  const copy = Buffer.from(bytes)
+  copy.writeUInt32BE(bytes.readUInt32BE(22) + by, 22)
+  return copy
+}
+
+/** Its second half is missing, and nothing looks broken where it ends. */
+const cutBetweenFrames = (whole: Buffer, half: Buffer) =>
+  Buffer.concat([whole.subarray(0, FLAC_HEAD_BYTES), half.subarray(FLAC_HEAD_BYTES)])
+
+function oneWrongBit(bytes: Buffer): Buffer {
+  const copy = Buffer.from(bytes)
+  copy[bytes.length >> 1]! ^= 1
+  return copy
+}
+
+function behindTag(bytes: Buffer): Buffer {
+  const tag = Buffer.alloc(10 + 3 * 128)
+  tag.write('ID3\x03')
+  tag.writeUInt8(3, 8)
+  return Buffer.concat([tag, bytes])
+}
+
+function withPicture(bytes: Buffer): Buffer {
+  const picture = Buffer.alloc(3_000_000, 'picture')
+  const numbers = (...values: number[]) =>
+    Buffer.concat(values.map((value) => Buffer.from([value >> 24, value >> 16, value >> 8, value])))
+  const body = Buffer.concat([
+    numbers(3, 9),
+    Buffer.from('image/png'),
+    numbers(0, 100, 100, 24, 0, picture.length),
+    picture,
+  ])
+  const head = numbers(body.length)
+  head.writeUInt8(6)
+  return Buffer.concat([bytes.subarray(0, FLAC_HEAD_BYTES), head, body, bytes.subarray(FLAC_HEAD_BYTES)])
+}
+
+test('a FLAC is played, corrected or refused for what it holds, whatever it declares', async () => {
+  const folder = await temporaryFolder()
+  const whole = await record(folder)
+  const half = await record(folder, { seconds: 1 })
+  const deep = await record(folder, { output: '-sample_fmt s32' })
+  const manyFrames = await record(folder, { output: '-frame_size 150' })
+  const cases: [string, Buffer, 'as it is' | 'flac-header' | 'flac-verified-pcm' | 'refused'][] = [
+    ['intact', whole, 'as it is'],
+    ['intact behind a tag', behindTag(whole), 'as it is'],
+    ['intact with a large picture', withPicture(whole), 'as it is'],
+    ['intact with a wrong checksum', wrongMd5(whole), 'as it is'],
+    ['one wrong bit', oneWrongBit(whole), 'refused'],
+    ['one wrong bit in 24', oneWrongBit(deep), 'refused'],
+    ['cut in a frame', whole.subarray(0, 100_000), 'refused'],
+    ['cut between frames', cutBetweenFrames(whole, half), 'refused'],
+    ['cut between frames, without a checksum', noMd5(cutBetweenFrames(whole, half)), 'refused'],
+    ['cut between frames, behind a tag', behindTag(cutBetweenFrames(whole, half)), 'refused'],
+    ['declares too much', overstated(whole), 'flac-header'],
+    ['declares too much in 24 bits', overstated(deep), 'flac-header'],
+    ['declares too much behind a tag', behindTag(overstated(whole)), 'flac-header'],
+    ['declares too much with a large picture', overstated(withPicture(whole)), 'flac-header'],
+    ['declares a little too much, without a checksum', overstated(noMd5(whole), 99), 'flac-header'],
+    ['declares too much, with a wrong checksum', overstated(wrongMd5(whole)), 'refused'],
+    ['declares too much in 24 bits, with a wrong checksum', overstated(wrongMd5(deep)), 'refused'],
+    [
+      'whole, with a tag at its end',
+      Buffer.concat([manyFrames, Buffer.alloc(128, 'TAG')]),
+      'flac-verified-pcm',
+    ],
+  ]
+  const { library, bringIn } = await openLibrary({ flacWorker: await buildWorker() })
+  const path = join(folder, 'song.flac')
+  for (const [name, bytes, expected] of cases) {
+    await writeFile(path, bytes)
+    const { id } = await bringIn(path)
+    const checking = library.checks.inspectMediaAsset(id)
+    if (expected === 'refused') {
+      await expect(checking, name).rejects.toMatchObject({ code: 'invalid_audio' })
+      continue
+    }
+    expect(await checking, name).toMatchObject({ duration: 2, needsPreparation: expected === 'flac-header' })
+    if (expected === 'as it is') continue
+    const copy = await library.copies.prepare(id)
+    expect(library.store.entry(id)?.playbackFingerprint?.split(':').at(-1), name).toBe(expected)
+    expect(await library.checks.inspectMediaAsset(copy.id), name).toMatchObject({ duration: 2 })
+  }
+})
