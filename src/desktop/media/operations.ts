@@ -12,7 +12,7 @@ import { readCachedWaveform } from './checks/media-status'
 import { inspectSampleRate } from './checks/sample-rate'
 import { importOperations, inSession } from './import/operations'
 import { noTrace, type Trace } from './import/timing-record'
-import { errorCode } from './jobs/errors'
+import { audioError, errorCode } from './jobs/errors'
 
 type Context = Pick<DesktopContext, 'host' | 'emit' | 'log' | 'media' | 'importLocations' | 'restartGate'>
 
@@ -71,14 +71,15 @@ export function mediaOperations(context: Context): Operations {
     'ombrixDesktop.inspectAudioAsset': (_, mediaId, options = {}) => {
       const trace = traceOf('native', 'native_queue', options)
       const { background, importRequestId } = options
-      return answering(trace, '音频完整检查未完成', importRequestId, (signal) =>
-        checks.inspectForPage(mediaId, {
+      return answering(trace, '音频完整检查未完成', importRequestId, async (signal) => {
+        if (!isMediaId(mediaId)) throw audioError('无效的音频素材', 'missing_media')
+        return checks.inspectForPage(mediaId, {
           signal,
           background: background === true,
           requestKey: importRequestId,
           onPhase: trace.phase,
-        }),
-      )
+        })
+      })
     },
     'ombrixDesktop.promoteAudioInspection': (_, mediaId) => ({ promoted: checks.promote(mediaId) }),
     'ombrixDesktop.prepareAudioPlayback': (_, mediaId, options = {}) => {

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { build } from 'vite'
 import { expect, test } from 'vitest'
 import { bundles } from '../../../../tools/bundles'
+import { behindTag, overstated } from '../testing/flac'
 import { openLibrary } from '../testing/library'
 import { makeTone, temporaryFolder } from '../testing/tones'
 import { FLAC_HEAD_BYTES } from './stream-info'
@@ -31,13 +32,6 @@ async function record(folder: string, { seconds = 2, output = '' }: Recording = 
 const wrongMd5 = (bytes: Buffer) => Buffer.from(bytes).fill(7, 26, FLAC_HEAD_BYTES)
 const noMd5 = (bytes: Buffer) => Buffer.from(bytes).fill(0, 26, FLAC_HEAD_BYTES)
 
-/** The same file declaring more samples than it holds. */
-function overstated(bytes: Buffer, by = 50_000): Buffer {
-  const copy = Buffer.from(bytes)
-  copy.writeUInt32BE(bytes.readUInt32BE(22) + by, 22)
-  return copy
-}
-
 /** Its second half is missing, and nothing looks broken where it ends. */
 const cutBetweenFrames = (whole: Buffer, half: Buffer) =>
   Buffer.concat([whole.subarray(0, FLAC_HEAD_BYTES), half.subarray(FLAC_HEAD_BYTES)])
@@ -46,13 +40,6 @@ function oneWrongBit(bytes: Buffer): Buffer {
   const copy = Buffer.from(bytes)
   copy[bytes.length >> 1]! ^= 1
   return copy
-}
-
-function behindTag(bytes: Buffer): Buffer {
-  const tag = Buffer.alloc(10 + 3 * 128)
-  tag.write('ID3\x03')
-  tag.writeUInt8(3, 8)
-  return Buffer.concat([tag, bytes])
 }
 
 function withPicture(bytes: Buffer): Buffer {

@@ -8,6 +8,7 @@ import { AudioImportBatches } from './batches'
 import { collectAudioInputPaths } from './discovery'
 import { DropFileGrants } from './drop-grants'
 import { queueMediaImport } from './import-paths'
+import { endAbandonedImports } from './operations'
 import { createAudioImportReporter } from './progress'
 import { AudioImportTasks } from './sessions'
 
@@ -139,6 +140,21 @@ test('a session is over once its work is, and one that is not open blocks nothin
   await expect(sessions.run('session-1', async () => {})).rejects.toMatchObject({ code: 'import_canceled' })
   expect(sessions.finish('session-1')).toEqual({ finished: true, canceled: true, pending: false })
   expect(sessions.active).toBe(false)
+})
+
+test('a page that went away leaves no import open, and no handle', async () => {
+  const { library } = await openLibrary()
+  const { sessions, grants, checks } = library
+  sessions.begin('session-1')
+  checks.indexWriter.beginBatch('session-1')
+  const [handle] = grants.issue(7, ['/a.mp3'], 'session-1')
+  const working = sessions.run('session-1', (signal) => {
+    return new Promise<void>((resolve) => signal?.addEventListener('abort', () => setImmediate(resolve)))
+  })
+  await endAbandonedImports(library, 7)
+  await working
+  expect([sessions.active, sessions.nativeActive]).toEqual([false, false])
+  expect(() => grants.take(7, [handle], 'audio', 'session-1')).toThrow()
 })
 
 test('handles of dropped files work once, for their page, their kind and a minute', () => {
