@@ -1,10 +1,10 @@
 import type { DesktopBridge } from '#shared/bridge/table'
 import { mediaIdOfAddress } from '#shared/media/address'
-import type { WaveformDetail } from '#shared/media/waveform-detail'
-import type { AudioHost } from '../env'
+import { WAVEFORM_OVERVIEW_VALUES, type WaveformDetail } from '#shared/media/waveform-detail'
+import type { AudioHost, PageEnv } from '../env'
+import { normalizePeaks } from './peaks'
+import { readWavWaveform } from './wav-waveform'
 
-/** Values of an overview: enough for every card and for the stage. */
-export const OVERVIEW_BINS = 512
 /** What the page decodes itself, when nobody else can. */
 const MAX_SECONDS = 600
 const MAX_BYTES = 32 * 1024 * 1024
@@ -31,11 +31,12 @@ export interface Waveforms {
 
 const isOverview = (values: unknown): values is number[] =>
   Array.isArray(values) &&
-  values.length === OVERVIEW_BINS &&
+  values.length === WAVEFORM_OVERVIEW_VALUES &&
   values.every((value) => typeof value === 'number' && value >= 0 && value <= 1)
 
 export function createWaveforms(host: {
   audio: Pick<AudioHost, 'newContext'>
+  env: Pick<PageEnv, 'timer'>
   desktop: Pick<DesktopBridge, 'ombrixDesktop'> | undefined
 }): Waveforms {
   const desktop = host.desktop?.ombrixDesktop
@@ -48,11 +49,13 @@ export function createWaveforms(host: {
     background: boolean,
   ): Promise<number[]> {
     const mediaId = mediaIdOfAddress(src)
-    if (mediaId && desktop && bins === OVERVIEW_BINS) {
+    if (mediaId && desktop && bins === WAVEFORM_OVERVIEW_VALUES) {
       const levels = await desktop.getAudioWaveform(mediaId, { background }).catch(() => null)
       if (isOverview(levels)) return levels
     }
     if (background && mediaId && desktop) return []
+    const drawn = await readWavWaveform(await fetchAudio(src), host.env, bins).catch(() => null)
+    if (drawn) return drawn
     if (duration > MAX_SECONDS) return []
     const data = await fetchWithin(src)
     return data ? decode(host.audio, data, bins) : []
@@ -66,7 +69,7 @@ export function createWaveforms(host: {
       return { waveform: cached.waveform, ...(cached.detail && { waveformDetail: cached.detail }) }
     },
 
-    extractWaveform(src, bins = OVERVIEW_BINS, durationSeconds = 0, { background = false } = {}) {
+    extractWaveform(src, bins = WAVEFORM_OVERVIEW_VALUES, durationSeconds = 0, { background = false } = {}) {
       const own = last.then(() => extract(src, bins, durationSeconds, background))
       // One at a time, whatever became of the one before.
       last = own.catch(() => {})
@@ -75,9 +78,14 @@ export function createWaveforms(host: {
   }
 }
 
-async function fetchWithin(src: string): Promise<ArrayBuffer | null> {
+async function fetchAudio(src: string): Promise<Response> {
   const response = await fetch(src)
   if (!response.ok) throw new Error(UNREADABLE)
+  return response
+}
+
+async function fetchWithin(src: string): Promise<ArrayBuffer | null> {
+  const response = await fetchAudio(src)
   if (Number(response.headers.get('content-length')) > MAX_BYTES) {
     await response.body?.cancel()
     return null
@@ -118,10 +126,4 @@ function peak(channels: readonly Float32Array[], from: number, to: number): numb
     }
   }
   return highest
-}
-
-/** The loudest value becomes 1; near silence stays low. */
-export function normalizePeaks(peaks: readonly number[]): number[] {
-  const loudest = Math.max(0.001, ...peaks)
-  return peaks.map((value) => Math.round((value / loudest) * 1000) / 1000)
 }
