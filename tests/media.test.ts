@@ -1,7 +1,8 @@
-import { mkdir, mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { behindTag, overstated } from '../src/desktop/media/testing/flac'
 import { makeTone } from '../src/desktop/media/testing/tones'
 import type { AudioImportProgress, AudioImportResult } from '../src/shared/media/records'
 import { chooseFiles, dropFiles } from './harness/files'
@@ -78,6 +79,10 @@ test('a dropped folder of all kinds of music ends up playable, or with the reaso
   const folder = join(music, 'all')
   await mkdir(join(folder, 'nested'), { recursive: true })
   const tone = (name: string, output = '') => makeTone(join(folder, name), { seconds: 3, output })
+  const changed = async (name: string, change: (bytes: Buffer) => Buffer) => {
+    const path = await tone(name, '-sample_fmt s32')
+    await writeFile(path, change(await readFile(path)))
+  }
   await Promise.all([
     tone('1.wav', '-c:a pcm_s24le'),
     tone('2.mp3', '-q:a 2'),
@@ -86,6 +91,8 @@ test('a dropped folder of all kinds of music ends up playable, or with the reaso
     tone('nested/5.wma'),
     tone('nested/6.mp4', '-f mp4'),
     writeFile(join(folder, '7.mp3'), 'no music at all'),
+    changed('8.flac', overstated),
+    changed('9.flac', behindTag),
     writeFile(join(folder, 'notes.txt'), 'notes'),
   ])
   app = await PlayerApp.open()
@@ -101,6 +108,8 @@ test('a dropped folder of all kinds of music ends up playable, or with the reaso
     '5.wma': '3 s as .wav',
     '6.m4a': '3 s',
     '7.mp3': '无法完整解码此音频，请检查文件是否损坏或编码不受支持',
+    '8.flac': '3 s as .flac',
+    '9.flac': '3 s',
   })
 })
 
