@@ -1,6 +1,6 @@
 import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
 import { errorCode } from '../media/audio-errors'
-import { applyChecked } from './checks'
+import { applyChecked } from '../media/card-checks'
 import { isBusyDeck, type PlayerCore } from './core'
 import { patchProjects } from './library-edits'
 import { isQuiet } from './waveform-upkeep'

@@ -1,7 +1,7 @@
 import type { Stop } from '#shared/scope'
 import { type AudioTrack, isAudioTrack, type Project, type Track } from '#shared/show/records'
+import { applyChecked, failedCheck } from '../media/card-checks'
 import { ProjectResourceQueue } from '../media/project-resource-queue'
-import { applyChecked, failedCheck } from './checks'
 import type { PlayerCore } from './core'
 import { patchProjects } from './library-edits'
 import type { RestoreOps, TrackPatch } from './ops'

@@ -1,5 +1,5 @@
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
-import { applyChecked, CHECK_UNFINISHED, failedCheck } from './checks'
+import { applyChecked, CHECK_UNFINISHED, failedCheck } from '../media/card-checks'
 import type { PlayerCore } from './core'
 import type { TrackPatch } from './ops'
 import type { StartRequest } from './start-request'
