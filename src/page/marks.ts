@@ -48,6 +48,8 @@ export const CLASS = {
   selected: 'selected',
   /** On cards and rows inside the marquee that is being drawn; they look selected. */
   swept: 'marquee-preview',
+  /** On the library while a marquee is drawn: cards show no hover and their lights rest. */
+  sweeping: 'marquee-active',
   /** The text-card editor's menu keeps Escape while the programme sheet is open. */
   cueEditMenu: 'cue-edit-menu',
   /** The panel area of the function menu keeps the scrolling keys. */

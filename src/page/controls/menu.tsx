@@ -58,23 +58,27 @@ interface MenuItemProps extends Omit<ComponentProps<'button'>, 'children'> {
   icon?: IconName
   /** An entry that is on, off, or on for some of what it concerns. */
   checked?: boolean | 'mixed'
+  /** The same for an entry that is a button of its own and not one of a set. */
+  pressed?: boolean
   danger?: boolean
   children: ReactNode
 }
 
-export function MenuItem({ icon, checked, danger, className, children, ...rest }: MenuItemProps) {
+export function MenuItem({ icon, checked, pressed, danger, className, children, ...rest }: MenuItemProps) {
+  const state = checked ?? pressed
   return (
     <button
       type="button"
       {...(checked === undefined
         ? { role: 'menuitem' }
         : { role: 'menuitemcheckbox', 'aria-checked': checked })}
+      aria-pressed={pressed}
       {...rest}
       className={['menu-item', danger && 'danger', className].filter(Boolean).join(' ')}
     >
       {icon && <Icon name={icon} />}
       <span className="cut">{children}</span>
-      {checked && <Icon name={checked === 'mixed' ? 'some' : 'check'} className="icon state" />}
+      {state && <Icon name={state === 'mixed' ? 'some' : 'check'} className="icon state" />}
     </button>
   )
 }

@@ -1,18 +1,31 @@
-import { memo, useEffect, useMemo, useRef, useState } from 'react'
-import type { Track } from '#shared/show/records'
+import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { UNCATEGORIZED } from '#shared/show/order'
+import { isAudioTrack, type Track } from '#shared/show/records'
 import { useUiPreferences } from '../preferences/store'
-import { t } from '../text/i18n'
+import { defaultName, t } from '../text/i18n'
+import { CardMenu } from './card-menu'
 import type { CardActions, CardProps } from './cards/card-state'
 import { TrackCard } from './cards/track-card'
 import './cards/card-sizes.css'
+import { TrackListRow } from './cards/track-list-row'
 import { gridCells } from './cells'
-import { libraryDisplayEntries, visibleStandbyStatuses } from './entries'
+import { displayTrackIds, libraryDisplayEntries, visibleStandbyStatuses } from './entries'
 import './library.css'
+import { gridLayout, type LibraryView, listLayout } from './layout'
 import { EVENT_KEYS, type LibraryProps } from './props'
 import { SlotGrid } from './slot-grid'
 import type { StandbyPlaybackStatus } from './standby-status'
 import { HeadRow, ImportBar } from './toolbar'
+import { TrackList, TrackListHeader } from './track-list'
+import { useCardDrag } from './use-card-drag'
+import { useCardMenu } from './use-card-menu'
+import { useFeedbackHeight } from './use-feedback-height'
 import { useGridRange } from './use-grid-range'
+import { useListRange } from './use-list-range'
+import { useMarquee } from './use-marquee'
+import { useNavigation } from './use-navigation'
+import { useScrolling } from './use-scrolling'
+import { useSlotAt } from './use-slot-at'
 import { useStableEvents } from './use-stable-events'
 
 export { EVENT_KEYS } from './props'
@@ -25,24 +38,166 @@ export function Library(props: LibraryProps) {
   return <MemoLibrary {...useStableEvents(props, EVENT_KEYS)} />
 }
 
-const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
-  const { visible, activeProject, activeCategoryId, search, sortMode, columns, gridRows, showLocked } = props
-  const { standbyStatuses = NO_STANDBY_STATUSES, standbyStatusPlacement = 'after-source' } = props
+export const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
+  const { visible, activeProject, search, sortMode, columns, gridRows, showLocked } = props
   const preferences = useUiPreferences()
   const isList = preferences.libraryView === 'list'
   const searching = search.trim() !== ''
-  const useFixedSlots = sortMode === 'manual' && !searching
-  const projectId = activeProject?.id
+  const fixed = sortMode === 'manual' && !searching
+  const surface = useRef<HTMLElement>(null)
   const viewport = useRef<HTMLDivElement>(null)
-  const grid = useRef<HTMLDivElement>(null)
+  /** The grid, or the list's rows. */
+  const board = useRef<HTMLDivElement>(null)
+  const probe = useRef<HTMLElement>(null)
+  const feedback = useRef<HTMLDivElement>(null)
   const scopeKey = JSON.stringify([
-    projectId ?? '',
-    activeCategoryId,
+    activeProject?.id ?? '',
+    props.activeCategoryId,
     search,
     isList ? 'list' : 'grid',
     sortMode,
   ])
 
+  const { entries, addTrackSlot, standbyKey } = useEntries(props, isList, fixed)
+  const count = entries.length
+  const grid = useGridRange({ viewport, grid: board, columns, gridRows, count, scopeKey, active: !isList })
+  const list = useListRange({ viewport, probe, size: preferences.libraryListSize, count, active: isList })
+  const { pitch } = list
+  const refresh = isList ? list.refresh : grid.refresh
+  const view = useMemo<LibraryView>(
+    () => ({
+      viewport,
+      refresh,
+      layout() {
+        if (!viewport.current || !board.current) return null
+        return isList
+          ? listLayout(viewport.current, board.current, pitch, count)
+          : gridLayout(viewport.current, board.current, columns, count)
+      },
+    }),
+    [refresh, isList, pitch, columns, count],
+  )
+
+  const slotAt = useSlotAt(board, entries, columns, visible.length)
+  const drag = useCardDrag({ props, isList, fixed, slotAt })
+  const menu = useCardMenu({ props, isList, viewport, slotAt })
+  const marquee = useMarquee({
+    surface,
+    view,
+    entries,
+    isList,
+    props,
+    resetKey: [scopeKey, columns, gridRows, preferences.libraryListSize, standbyKey].join(),
+  })
+  const busy = useLatest(() => marquee.dragging || drag.draggedId !== null || menu.open !== null)
+  const { remember } = useScrolling({ view, props, entries, isList, pitch, scopeKey, busy })
+  useNavigation({ view, props, entries, isList, pitch })
+  useFeedbackHeight(viewport, feedback, !isList && Boolean(props.feedback))
+
+  const actions = useCardActions(props, drag, marquee)
+  const cardProps = useCardProps(props, actions, fixed && !showLocked, drag.dropCard)
+  const numbers = useMusicNumbers(visible, isList)
+  const range = isList ? list.range : grid.range
+  useVisibleReport(props, displayTrackIds(entries, range.start, range.end))
+
+  const add = { hasShow: activeProject !== undefined, showLocked, onImport: props.onImport }
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: gestures on its empty places belong to the library */}
+      <section
+        ref={surface}
+        className={preferences.fullCardColor ? 'library filled' : 'library'}
+        {...marquee.handlers}
+        {...drag.handlers}
+        onContextMenu={menu.onContextMenu}
+      >
+        {!(preferences.flexibleLayout && preferences.importBarHidden) && (
+          <ImportBar
+            {...props}
+            addMenuOpen={menu.open?.trackId === null}
+            addMenuButton={menu.addButton}
+            onAddMenu={menu.toggleAddMenu}
+          />
+        )}
+        <HeadRow {...props} useFixedSlots={fixed} />
+        {props.feedback && (
+          <div ref={feedback} className="feedback">
+            {props.feedback}
+          </div>
+        )}
+        <div className={isList ? `library-cards track-list ${preferences.libraryListSize}` : 'library-cards'}>
+          {isList && <TrackListHeader />}
+          <div
+            ref={viewport}
+            className="tracks-viewport"
+            onScroll={() => {
+              refresh()
+              remember()
+              marquee.queueFrame()
+            }}
+          >
+            {isList ? (
+              <>
+                <i ref={probe} className="row-probe" aria-hidden="true" />
+                <TrackList
+                  {...add}
+                  body={board}
+                  entries={entries}
+                  range={list.range}
+                  pitch={pitch}
+                  pinned={drag.draggedId}
+                  addRowIsTarget={drag.dropSlot === visible.length}
+                  drawRow={(track, index, { top, height }) => (
+                    <TrackListRow
+                      key={track.id}
+                      {...cardProps(track)}
+                      index={index}
+                      musicNumber={numbers.get(track.id)}
+                      categoryName={categoryNameOf(track, props)}
+                      top={top}
+                      height={height}
+                    />
+                  )}
+                />
+              </>
+            ) : (
+              <SlotGrid
+                {...add}
+                grid={board}
+                entries={entries}
+                columns={columns}
+                gridRows={gridRows}
+                range={grid.range}
+                addTrackSlot={addTrackSlot}
+                pinned={[drag.draggedId, menu.open?.trackId]}
+                emptyDropSlot={drag.dropSlot}
+                labelled={searching}
+                drawCard={(track, inView) => {
+                  const card = cardProps(track)
+                  // Only a card that moves has to know when it leaves the screen.
+                  return <TrackCard key={track.id} {...card} displayActive={inView || !card.nowPlaying} />
+                }}
+              />
+            )}
+            {visible.length === 0 && (isList || !fixed) && (
+              <EmptyState searching={searching} showLocked={showLocked} />
+            )}
+          </div>
+        </div>
+        <div ref={marquee.rectangle} className="marquee" hidden />
+      </section>
+      {menu.open && (
+        <CardMenu library={props} menu={menu.open} opener={menu.addButton} onClose={menu.close} />
+      )}
+    </>
+  )
+})
+
+/** Cards, gaps and standby tiles in the order in which they are drawn. */
+function useEntries(props: LibraryProps, isList: boolean, fixed: boolean) {
+  const { visible, activeProject, activeCategoryId, search, columns, gridRows } = props
+  const { standbyStatuses = NO_STANDBY_STATUSES, standbyStatusPlacement = 'after-source' } = props
+  const projectId = activeProject?.id
   const statuses = useMemo(
     () =>
       visibleStandbyStatuses(standbyStatuses, { visible, projectId, categoryId: activeCategoryId, search }),
@@ -52,59 +207,53 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
     () =>
       isList
         ? { cells: visible, addTrackSlot: visible.length }
-        : gridCells({ visible, categoryId: activeCategoryId, fixed: useFixedSlots, columns, gridRows }),
-    [isList, visible, activeCategoryId, useFixedSlots, columns, gridRows],
+        : gridCells({ visible, categoryId: activeCategoryId, fixed, columns, gridRows }),
+    [isList, visible, activeCategoryId, fixed, columns, gridRows],
   )
   const entries = useMemo(
     () => libraryDisplayEntries(cells, statuses, standbyStatusPlacement),
     [cells, statuses, standbyStatusPlacement],
   )
-  const { range, refresh } = useGridRange({
-    viewport,
-    grid,
-    columns,
-    gridRows,
-    count: entries.length,
-    scopeKey,
-  })
+  const standbyKey = JSON.stringify([
+    standbyStatusPlacement,
+    ...statuses.map(({ id, sourceTrackId }) => [id, sourceTrackId]),
+  ])
+  return { entries, addTrackSlot, standbyKey }
+}
 
-  const actions = useCardActions(props)
-  const cardProps = useCardProps(props, actions, useFixedSlots && !showLocked)
+function categoryNameOf({ categoryId }: Track, { activeProject }: LibraryProps): string {
+  return defaultName(activeProject?.categories.find(({ id }) => id === categoryId)?.name ?? UNCATEGORIZED)
+}
 
-  return (
-    <section className={preferences.fullCardColor ? 'library filled' : 'library'}>
-      {!(preferences.flexibleLayout && preferences.importBarHidden) && (
-        <ImportBar {...props} addMenuOpen={false} addMenuButton={null} onAddMenu={() => {}} />
-      )}
-      <HeadRow {...props} useFixedSlots={useFixedSlots} />
-      {props.feedback && <div className="feedback">{props.feedback}</div>}
-      <div ref={viewport} className="tracks-viewport" onScroll={refresh}>
-        <SlotGrid
-          grid={grid}
-          entries={entries}
-          columns={columns}
-          gridRows={gridRows}
-          range={range}
-          addTrackSlot={addTrackSlot}
-          pinned={[]}
-          emptyDropSlot={null}
-          labelled={searching}
-          hasShow={activeProject !== undefined}
-          showLocked={showLocked}
-          onImport={props.onImport}
-          drawCard={(track, inView) => {
-            const card = cardProps(track)
-            // Only a card that moves has to know when it leaves the screen.
-            return <TrackCard key={track.id} {...card} displayActive={inView || !card.nowPlaying} />
-          }}
-        />
-        {visible.length === 0 && (isList || !useFixedSlots) && (
-          <EmptyState searching={searching} showLocked={showLocked} />
-        )}
-      </div>
-    </section>
+/** Running numbers of the music, which text cards don't take part in. */
+function useMusicNumbers(visible: readonly Track[], isList: boolean): ReadonlyMap<string, number> {
+  return useMemo(
+    () => new Map(isList ? visible.filter(isAudioTrack).map(({ id }, at) => [id, at + 1]) : []),
+    [visible, isList],
   )
-})
+}
+
+/** The media of the cards on screen is checked first. */
+function useVisibleReport(
+  { onVisibleTrackIdsChange, visible }: LibraryProps,
+  drawn: readonly string[],
+): void {
+  const reported = useRef('')
+  useEffect(() => {
+    const key = drawn.join('\n')
+    if (key === reported.current) return
+    reported.current = key
+    const music = new Set(visible.filter(isAudioTrack).map(({ id }) => id))
+    onVisibleTrackIdsChange?.(drawn.filter((id) => music.has(id)))
+  })
+}
+
+/** The same function for as long as the view lives; it runs the newest one. */
+function useLatest<Answer>(run: () => Answer): () => Answer {
+  const latest = useRef(run)
+  latest.current = run
+  return useCallback(() => latest.current(), [])
+}
 
 function EmptyState({ searching, showLocked }: { searching: boolean; showLocked: boolean }) {
   const advice = showLocked
@@ -121,19 +270,24 @@ function EmptyState({ searching, showLocked }: { searching: boolean; showLocked:
 }
 
 /** One object for all cards, as long as the library lives. */
-function useCardActions(props: LibraryProps): CardActions {
-  const latest = useRef(props)
+function useCardActions(
+  props: LibraryProps,
+  drag: ReturnType<typeof useCardDrag>,
+  marquee: ReturnType<typeof useMarquee>,
+): CardActions {
+  const latest = useRef({ props, drag })
   useEffect(() => {
-    latest.current = props
+    latest.current = { props, drag }
   })
   const [actions] = useState<CardActions>(() => ({
     onSelect(track, { shiftKey, ctrlKey, metaKey }) {
-      latest.current.onSelect(track, shiftKey ? 'range' : ctrlKey || metaKey ? 'toggle' : 'replace')
+      const intent = shiftKey ? 'range' : ctrlKey || metaKey ? 'toggle' : 'replace'
+      latest.current.props.onSelect(track, intent)
     },
-    onPlay: (track) => latest.current.onPlayTrack(track),
-    onReorderStart() {},
-    onReorderEnd() {},
-    isSwept: () => false,
+    onPlay: (track) => latest.current.props.onPlayTrack(track),
+    onReorderStart: (event, track) => latest.current.drag.start(event, track),
+    onReorderEnd: () => latest.current.drag.end(),
+    isSwept: marquee.isSwept,
   }))
   return actions
 }
@@ -143,7 +297,8 @@ function useCardProps(
   props: LibraryProps,
   actions: CardActions,
   canReorder: boolean,
-): (track: Track) => Omit<CardProps, 'displayActive'> {
+  dropCard: ReturnType<typeof useCardDrag>['dropCard'],
+): (track: Track) => CardProps {
   const { selectedIds, playingIds, monitorPendingIds, stopAfterPlayingIds, showLocked } = props
   const selected = useMemo(() => new Set(selectedIds), [selectedIds])
   const playing = useMemo(() => new Set(playingIds), [playingIds])
@@ -167,6 +322,6 @@ function useCardProps(
     playbackFailure: props.playbackFailures.get(track.id),
     preparing: track.id === props.preparingTrackId,
     canPrepare: props.canPrepareTrack(track.id),
-    dropPlacement: null,
+    dropPlacement: dropCard?.id === track.id ? dropCard.placement : null,
   })
 }

@@ -35,41 +35,43 @@ interface GridView {
   count: number
   /** Another one means another list, whose range is not known yet. */
   scopeKey: string
+  /** Cards are shown in a grid at all. */
+  active: boolean
 }
 
 /** Which cells to draw in full, following the scrolling; and the steps that the cards' sizes lie below. */
-export function useGridRange({ viewport, grid, columns, gridRows, count, scopeKey }: GridView) {
+export function useGridRange({ viewport, grid, columns, gridRows, count, scopeKey, active }: GridView) {
   const [known, setKnown] = useState<{ key: string; range: GridRange } | null>(null)
   const measured = useRef({ pitch: 1, offset: 0 })
 
   const refresh = useCallback(() => {
     const view = viewport.current
-    if (!view || !grid.current) return
+    if (!view || !grid.current || !active) return
     const { pitch, offset } = measured.current
     const range = gridContentWindow(count, columns, view.scrollTop, view.clientHeight, pitch, offset)
     setKnown((last) =>
       last?.key === scopeKey && sameRange(last.range, range) ? last : { key: scopeKey, range },
     )
-  }, [viewport, grid, columns, count, scopeKey])
+  }, [viewport, grid, columns, count, scopeKey, active])
 
   const measure = useCallback(() => {
     const view = viewport.current
-    const box = grid.current && measureGrid(grid.current, columns, count)
+    const box = active && grid.current && measureGrid(grid.current, columns, count)
     if (!view || !box) return
     const offset = box.top - view.getBoundingClientRect().top + view.scrollTop
     measured.current = { pitch: box.height + box.rowGap, offset }
     writeSteps(grid.current!, box)
     refresh()
-  }, [viewport, grid, columns, count, refresh])
+  }, [viewport, grid, columns, count, refresh, active])
 
   useLayoutEffect(measure, [measure])
   useEffect(() => {
-    if (!viewport.current || !grid.current || typeof ResizeObserver === 'undefined') return
+    if (!active || !viewport.current || !grid.current || typeof ResizeObserver === 'undefined') return
     const observer = new ResizeObserver(measure)
     observer.observe(viewport.current)
     observer.observe(grid.current)
     return () => observer.disconnect()
-  }, [viewport, grid, measure])
+  }, [viewport, grid, measure, active])
 
   const range = known?.key === scopeKey ? known.range : firstRange(columns, gridRows, count)
   return { range, refresh }
