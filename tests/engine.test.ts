@@ -115,8 +115,7 @@ test('each bus plays on its own output, and a lost programme output is replaced'
   await app.run((page) => Promise.all([page.start('hall'), page.start('ahead')]))
   const [hall, ahead] = await Promise.all([app.sound.record('main', 1), app.sound.record('monitor', 1)])
   expect(hall.pitch(0.5)).toBeCloseTo(300, 0)
-  // On its way to a second device, the sound keeps up with that device's clock by changing its speed a little.
-  expect(ahead.pitch(0.5)).toBeGreaterThan(700)
+  expect(ahead.pitch(0.5)).toBeCloseTo(900, 0)
 
   await app.run((page) => page.stop('ahead', 0))
   await app.sound.unplug('main')
@@ -138,5 +137,6 @@ test('a lost monitor output leaves the programme alone', WITH_DROPOUTS, async ()
   // The system moves the orphaned sound to the hall, where the next look at the outputs ends it.
   expect(heard.bend(2)).toBeLessThan(0.002)
   expect(heard.pitch(2)).toBeCloseTo(300, 0)
-  expect(await app.run((page) => page.messages)).toEqual(['监听输出设备已断开，请重新连接并选择设备。'])
+  // The output itself or the list of devices tells the loss, whichever is first.
+  expect(await app.run((page) => page.messages)).toEqual([expect.stringContaining('监听')])
 })

@@ -40,6 +40,5 @@ test('after a restart, a card for the ears is heard there and nowhere else', asy
   await sleep(1500)
   const [main, monitor] = await Promise.all([app.heard('main', 1), app.heard('monitor', 1)])
   expect(main.pitch()).toBeCloseTo(300, -1)
-  // On its way to a second device, the sound changes its speed a little to keep up with that device's clock.
-  expect(monitor.pitch()).toBeGreaterThan(700)
+  expect(monitor.pitch()).toBeCloseTo(800, -1)
 })

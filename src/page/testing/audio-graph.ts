@@ -142,6 +142,15 @@ class TestStreamDestination extends TestNode {
   readonly stream = new TestStream()
 }
 
+class TestStreamSource extends TestNode {
+  constructor(
+    context: TestAudioContext,
+    readonly source: TestStream,
+  ) {
+    super(context)
+  }
+}
+
 class TestMediaSource extends TestNode {
   readonly mediaElement: TestMedia
   constructor(context: TestAudioContext, media: TestMedia) {
@@ -226,6 +235,7 @@ export class TestAudioContext extends EventTarget {
   createChannelSplitter = () => this.#add(new TestNode(this))
   createChannelMerger = () => this.#add(new TestNode(this))
   createMediaStreamDestination = () => this.#add(new TestStreamDestination(this))
+  createMediaStreamSource = (stream: TestStream) => this.#add(new TestStreamSource(this, stream))
   createMediaElementSource = (media: TestMedia) => {
     media.routeInto(this)
     return this.#add(new TestMediaSource(this, media))
@@ -243,22 +253,32 @@ export class TestAudioContext extends EventTarget {
 
   /** How loud each playing media element reaches its outputs: gain by end stage. */
   levels(): { media: TestMedia; end: TestNode; level: number }[] {
-    const found: { media: TestMedia; end: TestNode; level: number }[] = []
-    for (const node of this.nodes) {
-      if (!(node instanceof TestMediaSource) || !node.mediaElement.sounds) continue
-      const ends = new Map<TestNode, number>()
-      const walk = (stage: TestNode, level: number) => {
-        const left = level * stage.through
-        if (left === 0) return
-        if (stage.outputs.length === 0 && (stage === this.destination || 'stream' in stage)) {
-          ends.set(stage, (ends.get(stage) ?? 0) + left)
-        }
-        // Of stages with several inputs, the first one stands for all.
-        for (const { to, input } of stage.outputs) if (input === 0) walk(to, left)
+    return this.nodes.flatMap((node) => {
+      if (!(node instanceof TestMediaSource) || !node.mediaElement.sounds) return []
+      const { mediaElement: media } = node
+      return [...this.#ends(node, media.volume)].map(([end, level]) => ({ media, end, level }))
+    })
+  }
+
+  /** How loud this context plays another one's stream on its device. */
+  levelOf(stream: TestStream): number {
+    if (this.state !== 'running') return 0
+    const taken = this.nodes.filter((node) => node instanceof TestStreamSource && node.source === stream)
+    return taken.reduce((sum, node) => sum + (this.#ends(node, 1).get(this.destination) ?? 0), 0)
+  }
+
+  #ends(from: TestNode, level: number): Map<TestNode, number> {
+    const ends = new Map<TestNode, number>()
+    const walk = (stage: TestNode, arriving: number) => {
+      const left = arriving * stage.through
+      if (left === 0) return
+      if (stage.outputs.length === 0 && (stage === this.destination || 'stream' in stage)) {
+        ends.set(stage, (ends.get(stage) ?? 0) + left)
       }
-      walk(node, node.mediaElement.volume)
-      for (const [end, level] of ends) found.push({ media: node.mediaElement, end, level })
+      // Of stages with several inputs, the first one stands for all.
+      for (const { to, input } of stage.outputs) if (input === 0) walk(to, left)
     }
-    return found
+    walk(from, level)
+    return ends
   }
 }

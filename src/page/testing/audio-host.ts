@@ -1,5 +1,5 @@
 import type { AudioHost, OutputRecord } from '../env'
-import { TestAudioContext, type TestNode, TestWorklet } from './audio-graph'
+import { TestAudioContext, type TestNode, type TestStream, TestWorklet } from './audio-graph'
 import type { ManualClock } from './clock'
 import { type TestFile, TestMedia } from './media'
 
@@ -41,11 +41,16 @@ export function createTestAudio(clock: ManualClock): TestAudio {
     }
     owner.sinkId = id
   }
-  const deviceOf = (end: TestNode): string | undefined => {
-    if (end === end.context.destination) return end.context.sinkId || 'default'
-    const stream = 'stream' in end ? end.stream : null
-    const element = media.find((one) => one.srcObject === stream && one.sounds)
-    return element && (element.sinkId || 'default')
+  /** The devices on which the end of a graph is heard, and how loud. */
+  const heardOn = (end: TestNode): [device: string, level: number][] => {
+    if (end === end.context.destination) return [[end.context.sinkId || 'default', 1]]
+    const stream = 'stream' in end ? (end.stream as TestStream) : null
+    if (!stream) return []
+    const elements = media.filter((one) => one.srcObject === stream && one.sounds)
+    return [
+      ...elements.map((one): [string, number] => [one.sinkId || 'default', 1]),
+      ...contexts.map((one): [string, number] => [one.sinkId || 'default', one.levelOf(stream)]),
+    ]
   }
 
   return {
@@ -88,7 +93,10 @@ export function createTestAudio(clock: ManualClock): TestAudio {
       for (const context of contexts) {
         if (context.state !== 'running') continue
         for (const { media: element, end, level } of context.levels()) {
-          if (deviceOf(end) === deviceId) levels[element.src] = (levels[element.src] ?? 0) + level
+          for (const [device, share] of heardOn(end)) {
+            if (device !== deviceId || share === 0) continue
+            levels[element.src] = (levels[element.src] ?? 0) + level * share
+          }
         }
       }
       return levels

@@ -3,6 +3,7 @@ import type { AudioHost, OutputRecord, PageEnv } from '../../env'
 import { attempt } from '../graph'
 import { createMonitorAudioGraph, type MonitorLevels } from './graph'
 import { monitorRouteError, monitorVolumeForDevice } from './route'
+import { createMonitorSink, type MonitorSink } from './sink'
 
 const PREPARATION_LIMIT_MS = 8000
 const INTERRUPTED = '监听输出已中断，主输出继续播放；请检查监听设备。'
@@ -24,16 +25,7 @@ export interface MonitorOutput {
   dispose(): void
 }
 
-type SinkElement = HTMLAudioElement & { setSinkId?: (id: string) => Promise<void>; readonly sinkId?: string }
-
 const messageOf = (error: unknown, fallback: string) => (error as Error | null)?.message || fallback
-
-/** Mutes an element and takes its sound away, so that it can never be heard again. */
-function retire(element: HTMLAudioElement): void {
-  element.muted = true
-  attempt(() => element.pause())
-  element.srcObject = null
-}
 
 /**
  * The monitor bus with its device. When in doubt it is silent: the gate closes at every device change,
@@ -68,13 +60,13 @@ export function createMonitorOutput(
   let ready = false
   let requestedVolume = options.volume
   let records: readonly OutputRecord[] = []
-  let sink: SinkElement | null = null
+  let sink: MonitorSink | null = null
   /** Listeners, time limit and abort of the current route. */
   let route = new Scope()
   let pending: { device: string; done: Promise<boolean> } | null = null
   let auditing: Promise<void> | null = null
 
-  const sinkPlays = () => sink !== null && !sink.paused && !sink.error
+  const sinkPlays = () => sink?.plays() === true
   const applyVolume = (immediate: boolean) =>
     graph.setVolume(
       monitorVolumeForDevice(records, device, requestedVolume, options.systemVolumeActive()),
@@ -82,10 +74,10 @@ export function createMonitorOutput(
     )
   const closeGate = () => {
     graph.mute()
-    if (sink) sink.muted = true
+    sink?.setOpen(false)
   }
   const openGate = () => {
-    if (sink) sink.muted = false
+    sink?.setOpen(true)
     graph.open()
   }
   const invalidate = () => {
@@ -96,7 +88,7 @@ export function createMonitorOutput(
     const leaving = route
     route = new Scope()
     leaving.dispose()
-    if (sink) retire(sink)
+    sink?.close()
     sink = null
   }
   const fail = (message: string) => {
@@ -169,24 +161,15 @@ export function createMonitorOutput(
     }
   }
 
-  async function openRoute(target: string, element: SinkElement, live: () => boolean): Promise<boolean> {
+  async function openRoute(target: string, own: MonitorSink, live: () => boolean): Promise<boolean> {
     try {
       await graph.ready
       if (!live()) return false
       if (!(await withCurrentDevices(target, live))) return false
-      if (!element.setSinkId) throw new Error('当前系统不支持独立监听设备输出。')
-      const sinkId = target === 'default' ? '' : target
-      await element.setSinkId(sinkId)
-      if (live()) {
-        if ((element.sinkId ?? '') !== sinkId) throw new Error('监听设备路由未生效，监听已停止。')
-        await element.play()
-      }
-      if (!live()) {
-        retire(element)
-        return false
-      }
+      await own.route(target)
+      if (!live()) return false
       return await withCurrentDevices(target, live, (listed) => {
-        if (element.paused || element.error) throw new Error('监听输出未能开始，请重新选择设备。')
+        if (!own.plays()) throw new Error('监听输出未能开始，请重新选择设备。')
         records = listed
         applyVolume(true)
         ready = true
@@ -194,7 +177,6 @@ export function createMonitorOutput(
       })
     } catch (error) {
       if (live()) fail(messageOf(error, '无法打开监听输出，请检查设备。'))
-      else retire(element)
       return false
     }
   }
@@ -205,25 +187,21 @@ export function createMonitorOutput(
     device = target
     const asked = generation
     const own = route
-    const element: SinkElement = host.audio.newMedia()
-    element.muted = true
-    element.srcObject = destination.stream
-    sink = element
-    const live = () => !disposed && generation === asked && sink === element
-
-    const interrupted = () => {
-      if (live()) fail(INTERRUPTED)
+    let opened: MonitorSink
+    try {
+      opened = createMonitorSink(host.audio, destination.stream)
+    } catch (error) {
+      fail(messageOf(error, '无法打开监听输出，请检查设备。'))
+      return false
     }
-    const paused = () => {
-      if (ready) interrupted()
-    }
-    const listen = (event: string, run: () => void) => {
-      element.addEventListener(event, run)
-      own.add(() => element.removeEventListener(event, run))
-    }
-    listen('error', interrupted)
-    listen('ended', interrupted)
-    listen('pause', paused)
+    sink = opened
+    const live = () => !disposed && generation === asked && sink === opened
+    // Until it is ready, it is still on its way to the device.
+    own.add(
+      opened.onInterrupted(() => {
+        if (ready && live()) fail(INTERRUPTED)
+      }),
+    )
 
     const aborted = new Promise<boolean>((resolve) => own.add(() => resolve(false)))
     const stopLimit = own.add(
@@ -232,7 +210,7 @@ export function createMonitorOutput(
       }),
     )
     try {
-      return await Promise.race([openRoute(target, element, live), aborted])
+      return await Promise.race([openRoute(target, opened, live), aborted])
     } finally {
       stopLimit()
     }
