@@ -7,6 +7,7 @@ import { installIcons } from './controls/icon'
 import { refuseBrowserHabits } from './keyboard/browser-keys'
 import { installKeyboard } from './keyboard/dispatcher'
 import { installPlaybackFocusHandoff } from './keyboard/playback-focus'
+import { watchFileDrags } from './media/import/file-drags'
 import { createPlayer } from './player/player'
 import { getUiPreferences, setUiPreferences, subscribe } from './preferences/store'
 import { MainWindow } from './shell/main-window'
@@ -36,6 +37,7 @@ installKeyboard({
   platform,
   shortcuts: () => player.store.get().shortcuts,
 })
+watchFileDrags(window, player)
 window.addEventListener('pagehide', () => player.dispose())
 
 createRoot(document.getElementById('root')!).render(

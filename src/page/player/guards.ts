@@ -1,5 +1,6 @@
 import type { Stop } from '#shared/scope'
 import type { Track } from '#shared/show/records'
+import type { ImportObstacle } from '../media/import/import-host'
 
 /** Without a text the start ends quietly: whoever caused the refusal has said so already. */
 export interface Refusal {
@@ -14,6 +15,8 @@ export interface Guard {
   start?(track: Track, phase: StartPhase): Refusal | null
   /** True while the operator's commands (selection, seek, volume, stops) must not act. */
   commands?(): boolean
+  /** Why no music may be brought in now. */
+  imports?(): ImportObstacle | null
 }
 
 export class Guards {
@@ -34,5 +37,13 @@ export class Guards {
 
   commands(): boolean {
     return [...this.#entries].some((guard) => guard.commands?.())
+  }
+
+  imports(): ImportObstacle | null {
+    for (const guard of this.#entries) {
+      const obstacle = guard.imports?.()
+      if (obstacle) return obstacle
+    }
+    return null
   }
 }

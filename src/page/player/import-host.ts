@@ -2,24 +2,30 @@ import type { ImportHost } from '../media/import/import-host'
 import type { PlayerCore } from './core'
 
 /** The Player as an import sees it. */
-export function createImportHost({ env, store, memory, engine, ops }: PlayerCore): ImportHost {
+export function createImportHost(core: PlayerCore): ImportHost {
+  const { env, scope, desktop, store, memory, engine, guards, ops } = core
   return {
     env,
+    scope,
+    desktop,
+    checks: core.audioChecks,
+    waveforms: core.waveforms,
     state: store.get,
     commit({ projects, ...view }) {
       store.batch(() => store.set({ projects: projects(store.get().projects), ...view }))
     },
     show: (feedback) => store.set(feedback),
-    patchTrack: ops.patchTrack,
+    patchTrack: (id, patch) => ops.patchTrack(id, patch),
     select(id) {
       ops.setSelection(id)
       memory.selectionAnchorId = id
     },
-    notify: ops.notify,
-    saveNow: ops.saveNow,
+    notify: (message, kind) => ops.notify(message, kind),
+    saveNow: (force) => ops.saveNow(force),
     prepareDeck(track) {
       if (engine.isContextAlive()) ops.ensureDeck(track)
     },
     closing: () => memory.closing,
+    obstacle: () => guards.imports(),
   }
 }

@@ -8,7 +8,7 @@ import { createMonitorSettings, type MonitorSettingsService } from '../audio/mon
 import type { OutputDevices } from '../audio/outputs/devices'
 import { createEditing } from '../editing/editing'
 import type { AudioHost, PageEnv } from '../env'
-import type { ImportHost } from '../media/import/import-host'
+import { createImports } from '../media/import/import-commands'
 import { createPlayableAudioChecks } from '../media/playable-audio'
 import { createWaveforms } from '../media/waveforms'
 import { createAdvance } from './advance'
@@ -65,7 +65,6 @@ export interface Player {
   readonly engine: AudioEngine
   readonly outputs: OutputDevices
   readonly monitorSettings: MonitorSettingsService
-  readonly imports: ImportHost
   /** What Escape closes before it stops the music; each answers whether it was open. */
   readonly escapes: Set<() => boolean>
   dispose(): void
@@ -133,6 +132,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
     ...createSaving(core),
     ...createMediaCollection(core),
     ...createWaveformUpkeep(core),
+    ...createImports(createImportHost(core)),
     ...createEditing(core),
   } satisfies PlayerOps)
 
@@ -154,7 +154,6 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
     engine,
     outputs: core.outputs,
     monitorSettings,
-    imports: createImportHost(core),
     escapes: core.escapes,
     dispose: () => scope.dispose(),
   }

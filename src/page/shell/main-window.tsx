@@ -1,12 +1,14 @@
 import { useCallback, useEffect, useState } from 'react'
 import { Notice } from '../controls/notice'
+import { DropOverlay } from '../media/import/drop-overlay'
+import { LibraryActivity } from '../media/import/library-activity'
 import type { PlayerState } from '../player/state'
 import { useUiPreferences } from '../preferences/store'
 import { SupportDialog } from '../settings/support-dialog'
 import { useStartupMessage } from '../settings/use-startup-message'
 import { t } from '../text/i18n'
+import { TransportBar } from '../transport/transport-bar'
 import { AppShell } from './app-shell'
-import { Transport } from './first-view'
 import { Header } from './header'
 import { LibraryPanel } from './library-panel'
 import { MonitorSettings } from './monitor-settings'
@@ -46,6 +48,7 @@ export function MainWindow() {
       {splash && <StartupSplash />}
       <AppShell platform={platform} covered={splash} scale={uiScale} showLocked={showLocked}>
         <ErrorNotice />
+        <DropHint />
         {menuOpen && (
           <PanelErrorBoundary name="设置" className="over-window" onDismiss={closeMenu}>
             <SupportDialog onClose={closeMenu} monitorSettings={<MonitorSettings />} />
@@ -55,7 +58,7 @@ export function MainWindow() {
           <WindowHeader />
         </PanelErrorBoundary>
         <PanelErrorBoundary name="播放控制" onStop={ops.requestStopAll}>
-          <Transport />
+          <TransportBar platform={platform} />
         </PanelErrorBoundary>
         <WorkspaceLayout
           sidebar={
@@ -90,6 +93,7 @@ function WindowHeader() {
   return (
     <Header
       showStatus={status}
+      importActivity={usePlayerState((state) => state.importBusy) && IMPORT_ACTIVITY}
       warning={errors > 0}
       platform={platform}
       saveState={usePlayerState((state) => state.saveState)}
@@ -103,6 +107,32 @@ function WindowHeader() {
       onCloseWindow={ops.closeWindow}
     />
   )
+}
+
+function ImportActivity() {
+  const { store, ops } = usePlayer()
+  const progress = usePlayerState((state) => state.importProgress)
+  const hidden = usePlayerState((state) => state.importProgressHidden)
+  return (
+    progress && (
+      <LibraryActivity
+        progress={progress}
+        hidden={hidden}
+        onCancel={ops.cancelCurrentImport}
+        onClose={() => store.set({ importProgressHidden: true })}
+        onReopen={() => store.set({ importProgressHidden: false })}
+      />
+    )
+  )
+}
+
+/** Always the same element: the header is drawn again when an import begins and ends, and not while it counts. */
+const IMPORT_ACTIVITY = <ImportActivity />
+
+function DropHint() {
+  const dragging = usePlayerState((state) => state.isDragging)
+  const importing = usePlayerState((state) => state.importBusy)
+  return dragging && <DropOverlay importing={importing} />
 }
 
 function ErrorNotice() {

@@ -26,6 +26,7 @@ export function SidebarPanel({ onOpenSettings }: { onOpenSettings: () => void })
       onReorderProject={ops.reorderProjects}
       onReorderCategory={ops.reorderCategories}
       onDropTracks={ops.dropTracksToSidebar}
+      onDropCategoryFiles={(event) => void ops.onDrop(event, true)}
       onOpenSettings={onOpenSettings}
     />
   )

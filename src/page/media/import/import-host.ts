@@ -1,5 +1,14 @@
+import type { DropHandle } from '#shared/bridge/records'
+import type { DesktopBridge } from '#shared/bridge/table'
+import type { AudioFailure, AudioImportResult } from '#shared/media/records'
+import type { Scope } from '#shared/scope'
 import type { Project, ShowView, Track } from '#shared/show/records'
 import type { PageEnv } from '../../env'
+import type { CardPatch } from '../card-checks'
+import type { PlayableAudioChecks } from '../playable-audio'
+import type { Waveforms } from '../waveforms'
+import type { ImportRun } from './import-run'
+import type { ImportTarget } from './import-target'
 
 /** What the import reads of the window; the same record as long as nothing changed. */
 export interface ImportView extends ImportFeedback {
@@ -48,6 +57,12 @@ export interface ImportFeedback {
 /** Everything that the import asks of the Player. */
 export interface ImportHost {
   readonly env: PageEnv
+  /** Ends with the window. */
+  readonly scope: Scope
+  /** Absent in an ordinary browser: then the page reads the files itself. */
+  readonly desktop: DesktopBridge | undefined
+  readonly checks: PlayableAudioChecks
+  readonly waveforms: Waveforms
   state(): ImportView
   /** Changes the shows, and the view with them when given, in one step that is seen at once by everybody. */
   commit(change: {
@@ -57,7 +72,7 @@ export interface ImportHost {
   }): void
   /** What the header and the drop hint show. */
   show(feedback: Partial<ImportFeedback>): void
-  patchTrack(id: string, patch: Partial<Track>): void
+  patchTrack(id: string, patch: CardPatch): void
   /** The card alone, which also becomes the start of a range selection. */
   select(id: string): void
   notify(message: string, kind?: 'info' | 'error'): void
@@ -70,7 +85,14 @@ export interface ImportHost {
   prepareDeck(track: Track): void
   /** True while the window is about to close: nothing new may begin. */
   closing(): boolean
+  /** Why nothing may be brought in now, beside the show lock. */
+  obstacle(): ImportObstacle | null
+  /** Looks into a dropped show package; absent where shows can't be imported. */
+  openPackage?(handle: DropHandle): void
 }
+
+/** Another computer leads the show, or a show package or music folder is being written or read. */
+export type ImportObstacle = 'following' | 'transfer'
 
 /** A drag of the system, as React and the browser report it. */
 export type FileDrag = Pick<
@@ -81,12 +103,21 @@ export type FileDrag = Pick<
 /** The import's part in the Player's table of operations. */
 export interface ImportOps {
   /** The import button. */
-  requestImport?(): Promise<void>
+  requestImport(): Promise<void>
   /** Takes a drop of files, wherever it is; any other drop is left alone. */
-  onDrop?(event: FileDrag, foldersAsCategories?: boolean): Promise<void>
+  onDrop(event: FileDrag, foldersAsCategories?: boolean): Promise<void>
   /** While an import runs, files that are dragged over the window stop here. */
-  blockBusyImportDrag?(event: FileDrag, dropped?: boolean): void
-  cancelCurrentImport?(): Promise<void>
+  blockBusyImportDrag(event: FileDrag, dropped?: boolean): void
+  /** For music that comes some other way: takes the window's one place for imports. */
+  beginImportSession(phase: ImportProgress['phase']): ImportRun
+  /** Makes cards of an answer of the desktop side, and completes when they are checked. */
+  consumeImportResult(
+    run: ImportRun,
+    answer: AudioImportResult | AudioFailure,
+    target: ImportTarget,
+  ): Promise<void>
+  finishImportSession(run: ImportRun): Promise<void>
+  cancelCurrentImport(): Promise<void>
   /** Before the window closes: cancels a running import and ends once its files are safe, or fails. */
-  endImport?(): Promise<void>
+  endImport(): Promise<void>
 }

@@ -1,0 +1,104 @@
+import type { AudioTrack } from '#shared/show/records'
+import { isAudioImportCanceled, isUnconfirmedAudioError } from '../audio-errors'
+import { applyChecked, failedCheck } from '../card-checks'
+import type { PreparationProgress } from '../playable-audio'
+import { createAudioImportFeedback } from './import-feedback'
+import type { ImportHost } from './import-host'
+import { checked, checksBegan, checksEnded } from './import-progress'
+import type { Importing, ImportRun } from './import-run'
+
+/** A new card, and how the desktop side's timing log names its file. */
+export interface CardToCheck {
+  readonly card: AudioTrack & { readonly src: string }
+  readonly diagnosticId?: string | undefined
+}
+
+/**
+ * Asks for all the checks at once; the queue behind them runs a few at a time. Answers what the operator
+ * has to know of files that can't be played.
+ */
+export async function checkCards(
+  { host }: Importing,
+  run: ImportRun,
+  cards: readonly CardToCheck[],
+): Promise<string[]> {
+  if (cards.length === 0) return []
+  run.counts = checksBegan(run.counts, cards.length)
+  run.show({ phase: 'checking' })
+  const feedback = createAudioImportFeedback(
+    host.env,
+    cards.map(({ card }) => card),
+    ({ done, activeFiles }) => {
+      run.counts = checked(run.counts, done)
+      run.show({ phase: 'checking', activeFiles })
+    },
+  )
+  try {
+    const failures = await Promise.all(
+      cards.map(async (entry) => {
+        const { id } = entry.card
+        const failure = await prepareImportedTrack(host, run, entry, (progress) =>
+          feedback.update(id, progress),
+        )
+        feedback.finish(id)
+        return failure
+      }),
+    )
+    return failures.filter((failure) => failure !== null)
+  } finally {
+    feedback.dispose()
+    run.counts = checksEnded(run.counts, cards.length)
+  }
+}
+
+/** Proves that a card plays, and makes it ready; else the card says why not. */
+async function prepareImportedTrack(
+  host: ImportHost,
+  { session }: ImportRun,
+  { card, diagnosticId }: CardToCheck,
+  onProgress: (progress: PreparationProgress) => void,
+): Promise<string | null> {
+  const { requestId: importRequestId, signal } = session
+  let requestId = ''
+  const record = (status: 'ok' | 'failed') => {
+    if (!requestId) return
+    const entry = { requestId, importRequestId, phase: 'ui_publish', status }
+    host.desktop?.ombrixDesktop.recordAudioImportDiagnostic(entry).catch(() => {})
+  }
+  try {
+    const playable = await host.checks.inspectPlayableAudio(card.src, null, {
+      diagnosticId,
+      importRequestId,
+      signal,
+      onProgress(progress) {
+        requestId = progress.requestId
+        onProgress(progress)
+      },
+    })
+    session.assertActive()
+    host.patchTrack(card.id, applyChecked(card, playable))
+    record('ok')
+    const { selection, activeProjectId, projects } = host.state()
+    if (selection.primaryId === card.id) {
+      const open = projects.find(({ id }) => id === activeProjectId)
+      const latest = open?.tracks.find(({ id }) => id === card.id)
+      if (latest) host.prepareDeck(latest)
+    }
+    if (!playable.waveform) {
+      const waveform = await host.waveforms
+        .extractWaveform(playable.src, undefined, playable.duration)
+        .catch(() => [])
+      host.patchTrack(card.id, { waveform })
+    }
+    return null
+  } catch (error) {
+    if (isAudioImportCanceled(error) || signal.aborted) {
+      host.patchTrack(card.id, { status: 'checking', error: '导入已取消，可点击播放重新检查' })
+      return null
+    }
+    const failure = failedCheck(error)
+    host.patchTrack(card.id, failure)
+    record('failed')
+    return isUnconfirmedAudioError(error) ? null : `${card.fileName}：${failure.error}`
+  }
+}

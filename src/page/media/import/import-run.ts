@@ -1,0 +1,33 @@
+import type { ImportHost, ImportProgress } from './import-host'
+import { type ImportCounts, NO_COUNTS } from './import-progress'
+import type { AudioImportSession } from './import-session'
+
+/** The import that is under way, from its first request to its confirmed end. */
+export class ImportRun {
+  readonly session: AudioImportSession
+  readonly startedAt: number
+  counts: ImportCounts = NO_COUNTS
+  /** Cards that are in: the next one's place in colours and import order. */
+  ordinal = 0
+  /** Only its first cards are selected. */
+  selected = false
+  /** A failure has ended it, and the operator was told. */
+  failed = false
+
+  constructor(session: AudioImportSession, startedAt: number) {
+    this.session = session
+    this.startedAt = startedAt
+  }
+
+  show(progress: Partial<ImportProgress> & Pick<ImportProgress, 'phase'>): void {
+    const { done, total } = this.counts
+    this.session.update({ ...progress, done, total })
+  }
+}
+
+/** What the steps of an import work with. */
+export interface Importing {
+  readonly host: ImportHost
+  /** Its session has the window's one place for imports. */
+  readonly current: () => ImportRun | null
+}
