@@ -14,11 +14,19 @@ export interface MarkerLinkSource {
 }
 
 export interface NextCard {
-  /** A source text, or the card's own name. */
+  /** The card's own name; empty without a card. */
   readonly title: string
+  /** A source text that is said in place of a name. */
+  readonly reason: string
   readonly state: 'ready' | 'unready' | 'end' | 'empty'
   /** "Next" and "previous" have somewhere to go. */
   readonly canNavigate: boolean
+}
+
+/** A card that a marker may start. */
+export interface MarkerLinkTarget {
+  readonly id: string
+  readonly title: string
 }
 
 /** Values that only views want. Answers stay the same objects while nothing in them changed. */
@@ -26,12 +34,14 @@ export interface PlayerDisplay {
   nextCard(): NextCard
   /** The transport card's points, in percent of its length. */
   cueRange(): { readonly start: number; readonly end: number }
+  /** Where the transport card would start while nothing sounds; none once it is playing or paused. */
+  stoppedPosition(): number | null
   standbyStatuses(): readonly StandbyPlaybackStatus[]
   /** Cards that sound on another bus than they should: the change counts from their next start. */
   monitorPendingIds(): readonly string[]
   markerLinkSources(): ReadonlyMap<string, readonly MarkerLinkSource[]>
   /** The cards that a marker of the transport's card may start: the other music of its show. */
-  markerLinkTargets(): readonly { readonly id: string; readonly title: string }[]
+  markerLinkTargets(): readonly MarkerLinkTarget[]
   /** How many cards the open view's sequence is restricted to; 0 means all. */
   sequenceSubsetSize(): number
 }
@@ -48,7 +58,7 @@ function unchanged<Value>(read: () => Value): () => Value {
 }
 
 export function createDisplay(core: PlayerCore): PlayerDisplay {
-  const { env, store, memory, library, engine, derived, ops } = core
+  const { env, store, memory, library, engine, seeks, derived, ops } = core
   const state = store.get
 
   function markerSources(projects: readonly Project[]): Map<string, MarkerLinkSource[]> {
@@ -72,7 +82,8 @@ export function createDisplay(core: PlayerCore): PlayerDisplay {
     nextCard: unchanged(() => {
       const { track, scope, reason, state } = ops.navigationDecision(1)
       return {
-        title: track ? cueLabel(track) : reason ? '请重新设定播放起点' : '',
+        title: track ? cueLabel(track) : '',
+        reason: !track && reason ? '请重新设定播放起点' : '',
         state,
         canNavigate: scope !== undefined || derived.visible().some(isAudioTrack),
       }
@@ -84,6 +95,11 @@ export function createDisplay(core: PlayerCore): PlayerDisplay {
       const percent = (seconds: number) => (seconds / track.duration) * 100
       return { start: percent(cueStart(track)), end: percent(cueEnd(track)) }
     }),
+
+    stoppedPosition() {
+      const { track, stoppedPreview, bus } = derived.transport()
+      return stoppedPreview && track ? (seeks.get(track, bus) ?? cueStart(track)) : null
+    },
 
     standbyStatuses: unchanged(() => {
       if (!env.preferences.get().standbyStatusEnabled) return []

@@ -175,6 +175,8 @@ export interface VolumeOps {
   changeVolume(value: number): void
   /** The volume that the programme's fader stands for: full while the system's own volume does its work. */
   faderVolume(): number
+  /** The operator's slider moves the computer's own volume. */
+  usesSystemVolume(): boolean
   /** Before each start: true when the programme plays on the chosen output. */
   preparePlayback(wanted: () => boolean): Promise<boolean>
   /** Moves the programme to another output, or back if that fails. */

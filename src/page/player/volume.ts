@@ -80,6 +80,7 @@ export function createVolume(core: PlayerCore): VolumeOps {
 
   return {
     faderVolume,
+    usesSystemVolume: system.available,
     changeVolume(value) {
       if (guards.commands() || !Number.isFinite(value)) return
       output.intent += 1

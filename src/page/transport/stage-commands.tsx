@@ -1,0 +1,82 @@
+import { displayShortcut } from '#shared/keyboard/shortcuts'
+import './stage-commands.css'
+import { Button } from '../controls/button'
+import { Icon } from '../controls/icon'
+import { CLASS } from '../marks'
+import { useUiPreferences } from '../preferences/store'
+import { useDerived, usePlayer, usePlayerState } from '../shell/use-player'
+import { t } from '../text/i18n'
+import { transportButtonPlaying } from './transport-button'
+
+/** The commands of the show, in the order in which the hand finds them. */
+export function StageCommands({ platform }: { platform: string }) {
+  const { ops } = usePlayer()
+  const offersPause = useDerived((derived) => {
+    const { playing, deck } = derived.transport()
+    return transportButtonPlaying(playing, deck)
+  })
+  const { canNavigate } = useDerived((derived) => derived.nextCard())
+  const canStop = usePlayerState(({ playingIds, playingId }) => playingIds.length > 0 || playingId !== null)
+  const { previous, next } = usePlayerState((state) => state.shortcuts)
+  const key = (chord: string) => displayShortcut(chord, platform, t)
+  const play = t(offersPause ? '暂停' : '播放')
+  return (
+    <div className={CLASS.stageCommands}>
+      <DuckButton platform={platform} />
+      <Button
+        icon="previous"
+        title={t('上一首（{0}）', [key(previous)])}
+        disabled={!canNavigate}
+        onClick={() => void ops.navigateTrack(-1)}
+      >
+        {t('上一首')}
+      </Button>
+      <Button
+        look="primary"
+        icon={offersPause ? 'pause' : 'play'}
+        title={play}
+        onClick={ops.toggleCurrentPlayback}
+      >
+        {play}
+      </Button>
+      <Button
+        icon="stop"
+        label={t('停止全部音乐')}
+        title={t('停止全部音乐')}
+        disabled={!canStop}
+        onClick={ops.requestStopAll}
+      >
+        {t('停止')}
+      </Button>
+      <button
+        type="button"
+        className="button"
+        title={t('下一首（{0}）', [key(next)])}
+        disabled={!canNavigate}
+        onClick={() => void ops.navigateTrack(1)}
+      >
+        <span className="cut">{t('下一首')}</span>
+        <Icon name="next" />
+      </button>
+    </div>
+  )
+}
+
+function DuckButton({ platform }: { platform: string }) {
+  const { ops } = usePlayer()
+  const { duckingEnabled, duckingPercent, duckingShortcut } = useUiPreferences()
+  const active = usePlayerState((state) => state.duckActive)
+  if (!duckingEnabled) return null
+  const shortcut = duckingShortcut && ` · ${displayShortcut(duckingShortcut, platform, t)}`
+  return (
+    <Button
+      icon="duck"
+      pressed={active}
+      label={t(active ? '恢复音乐音量' : '闪避')}
+      title={t('闪避至 {0}%', [duckingPercent]) + shortcut}
+      onClick={ops.toggleDucking}
+    >
+      {active ? `${duckingPercent}%` : t('闪避')}
+    </Button>
+  )
+}

@@ -1,0 +1,90 @@
+import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { normalizeWaveformMarkers } from '#shared/show/markers'
+import { isAudioTrack, type WaveformMarkerLink } from '#shared/show/records'
+import { useUiPreferences } from '../../preferences/store'
+import { useDerived, usePlayer, usePlayerState } from '../../shell/use-player'
+import { freshView, type StageInputs } from './gestures/stage'
+import { createStageGestures } from './gestures/stage-gestures'
+import { StageWave } from './stage-wave'
+import { useFineWaveform } from './use-fine-waveform'
+
+const platform = window.ombrixDesktop?.platform ?? (/Mac/.test(navigator.platform) ? 'darwin' : 'web')
+const pointer = window.matchMedia('(hover: hover) and (pointer: fine)')
+const followPointer = (changed: () => void) => {
+  pointer.addEventListener('change', changed)
+  return () => pointer.removeEventListener('change', changed)
+}
+
+const NO_LINKS: readonly WaveformMarkerLink[] = []
+const clock = {
+  now: () => performance.now(),
+  timer(ms: number, run: () => void) {
+    const id = window.setTimeout(run, ms)
+    return () => window.clearTimeout(id)
+  },
+  frame(run: (now: number) => void) {
+    const id = requestAnimationFrame(run)
+    return () => cancelAnimationFrame(id)
+  },
+}
+
+/** Joins the transport card, the hand and the drawing of the stage waveform. */
+export function StageWaveController() {
+  const { ops } = usePlayer()
+  const { track, playing, stoppedPreview, bus } = useDerived((derived) => derived.transport())
+  const stopped = useDerived((derived) => derived.stoppedPosition())
+  const { start, end } = useDerived((derived) => derived.cueRange())
+  const targets = useDerived((derived) => derived.markerLinkTargets())
+  const showLocked = usePlayerState((state) => state.showLocked)
+  const quiet = usePlayerState((state) => state.playingIds.length === 0 && !state.showLocked)
+  const { waveformMagnifierEnabled } = useUiPreferences()
+
+  const inputs: StageInputs = {
+    track,
+    previewSeconds: stopped,
+    bus,
+    isPlaying: playing,
+    hasTrack: track !== null && !stoppedPreview,
+    cueStart: start,
+    cueEnd: end,
+    showLocked,
+    onSeek: ops.seekTo,
+    onCueRange: ops.updateStageCueRange,
+    onAddMarker: ops.addStageMarker,
+  }
+  const [gestures] = useState(() => createStageGestures({ env: clock, page: document, platform }, inputs))
+  useLayoutEffect(() => gestures.receive(inputs))
+  useLayoutEffect(() => gestures.listen(), [gestures])
+  const view = useSyncExternalStore(gestures.subscribe, gestures.view)
+  const id = track?.id ?? null
+  const current = useMemo(() => (view.trackId === id ? view : freshView(id)), [view, id])
+
+  const audio = track && isAudioTrack(track) ? track : null
+  const marked = audio?.waveformMarkers
+  const duration = audio?.duration ?? 0
+  const markers = useMemo(() => normalizeWaveformMarkers(marked, duration), [marked, duration])
+  const fineDetail = useFineWaveform(waveformMagnifierEnabled ? audio?.mediaId : undefined, quiet)
+  const edits = useMemo(
+    () => ({
+      onRemove: ops.removeStageMarker,
+      onClear: ops.clearStageMarkers,
+      onLink: ops.linkStageMarker,
+      onUnlink: ops.unlinkStageMarker,
+    }),
+    [ops],
+  )
+  return (
+    <StageWave
+      inputs={inputs}
+      view={current}
+      gestures={gestures}
+      fineDetail={fineDetail}
+      hovers={useSyncExternalStore(followPointer, () => pointer.matches)}
+      markers={markers}
+      links={audio?.waveformMarkerLinks ?? NO_LINKS}
+      targets={targets}
+      edits={edits}
+      platform={platform}
+    />
+  )
+}
