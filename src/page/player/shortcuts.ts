@@ -13,7 +13,8 @@ import type { ShortcutAnswer, ShortcutOps } from './ops'
 const NAMED = 3
 const NAME_LENGTH = 60
 
-const REFUSED = {
+/** Why a key can't be taken, in words. */
+export const REFUSED = {
   waveform: '此组合键已用于波形缩放，请选择其他快捷键。',
   navigation: '此按键已用于选择曲目，请使用其他按键或组合键。',
   'missing-track': '曲目已不存在，请重新选择。',

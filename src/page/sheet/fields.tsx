@@ -10,6 +10,8 @@ import { Progress } from '../controls/progress'
 import { Slider } from '../controls/slider'
 import { Switch, SwitchRow } from '../controls/switch'
 import { Tabs } from '../controls/tabs'
+import { ShortcutCaptureButton } from '../keyboard/capture-button'
+import { ShortcutFeedback } from '../keyboard/shortcut-feedback'
 import { words } from './words'
 
 export function Fields() {
@@ -129,6 +131,14 @@ export function Marks() {
             />
           ))}
         </span>
+      </div>
+      <div className="wrap">
+        {['Mod+KeyD', ''].map((value) => (
+          <ShortcutCaptureButton key={value} label="1" platform="web" capturing={false} value={value} />
+        ))}
+        <ShortcutCaptureButton label="1" platform="web" capturing value="" />
+        <ShortcutFeedback message="快捷键已更新" />
+        <ShortcutFeedback message="无法识别此快捷键，请重新录入。" error />
       </div>
       <div className="row">
         <Progress value={64} />

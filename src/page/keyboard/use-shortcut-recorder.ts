@@ -1,0 +1,52 @@
+import { type KeyboardEvent, useState } from 'react'
+import { type ShortcutTarget, shortcutAssignmentProblem } from '#shared/keyboard/assignment'
+import { type ShortcutChord, shortcutFromEvent } from '#shared/keyboard/shortcuts'
+import type { ShortcutAnswer } from '../player/ops'
+import { REFUSED } from '../player/shortcuts'
+
+/** One recorder's state: hand `button` to the capture button and `feedback` to the line under it. */
+export function useShortcutRecorder(
+  target: ShortcutTarget,
+  assign: (target: ShortcutTarget, chord: ShortcutChord) => ShortcutAnswer,
+  startsCapturing = false,
+) {
+  const [capturing, setCapturing] = useState(startsCapturing)
+  const [told, setTold] = useState<{ message: string; error: boolean } | null>(null)
+
+  function record(event: KeyboardEvent) {
+    if (!capturing) return
+    if (event.key === 'Tab') return setCapturing(false)
+    if (event.nativeEvent.isComposing || event.keyCode === 229) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (event.repeat) return
+    if (event.key === 'Escape') {
+      setTold(null)
+      return setCapturing(false)
+    }
+    const chord = shortcutFromEvent(event.nativeEvent)
+    if (!chord) return
+    const problem = shortcutAssignmentProblem(target, chord)
+    if (problem) return setTold({ message: REFUSED[problem], error: true })
+    const { ok, message } = assign(target, chord)
+    setTold({ message, error: !ok })
+    if (ok) setCapturing(false)
+  }
+
+  return {
+    button: {
+      capturing,
+      onClick() {
+        setTold(null)
+        setCapturing(true)
+      },
+      onKeyDown: record,
+      onBlur: () => setCapturing(false),
+    },
+    feedback: {
+      message: told?.message,
+      error: told?.error ?? false,
+      fallback: capturing ? '按下新按键；Esc 取消，Tab 离开' : undefined,
+    },
+  }
+}
