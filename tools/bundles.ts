@@ -16,7 +16,7 @@ export function bundles(root: string): Bundle[] {
   const worklets = readdirSync(source('worklets')).filter((name) => name.endsWith('-worklet.ts'))
   return [
     { name: 'page', config: page(source('page')) },
-    ...nodeModule('server entry', source('page/server.ts'), 'server/index.js'),
+    ...nodeModule('server entry', source('page/server.tsx'), 'server/index.js'),
     ...nodeModule('desktop', source('desktop/main.ts'), 'desktop/main.js'),
     ...nodeModule('FLAC worker', source('desktop/media/flac/worker.ts'), 'desktop/flac-worker.js'),
     ...script('first frame', source('page/preferences/ui-start.ts'), 'client/ui-start.js'),
@@ -53,6 +53,8 @@ function page(root: string): InlineConfig {
 /** A module for Node that holds everything it imports. */
 function nodeModule(name: string, entry: string, output: string): Bundle[] {
   return single(name, entry, output, {
+    // Else React brings its development half along.
+    define: { 'process.env.NODE_ENV': '"production"' },
     ssr: { noExternal: true, target: 'node' },
     build: { ssr: entry, target: 'node20', rollupOptions: { output: { format: 'es' } } },
   })

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { pathToFileURL } from 'node:url'
 import type { Log } from '../storage/state-storage'
-import { t } from '../text/localization'
+import { getLocale, type Locale, t } from '../text/localization'
 import { findStaticFile } from './static-files'
 
 /** The page's own entry on the server's side: answers every path that is no file. */
@@ -19,6 +19,7 @@ export interface RendererEnvironment {
   /** The built files of the page, under their request paths. */
   ASSETS: { fetch(request: Request): Promise<Response> }
   caption: Caption
+  locale: Locale
 }
 
 /** Whose the main window's title bar is: the header of the page, or the system's own above it. */
@@ -39,6 +40,7 @@ export async function loadRenderer(entry: string): Promise<PageRenderer> {
 export function rendererEnvironment(folder: string, caption: Caption): RendererEnvironment {
   return {
     caption,
+    locale: getLocale(),
     ASSETS: {
       async fetch(request) {
         const file = await findStaticFile(folder, new URL(request.url).pathname)

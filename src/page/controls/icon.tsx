@@ -1,5 +1,7 @@
 import './icon.css'
-import sprite from './icons.svg?raw'
+import iconSprite from './icons.svg?raw'
+
+export { iconSprite }
 
 export const ICON_NAMES = [
   'brand',
@@ -57,7 +59,7 @@ export type IconName = (typeof ICON_NAMES)[number]
 
 /** Puts the drawings into a document, once; each window that shows icons needs them. */
 export function installIcons(target: Document): void {
-  if (!target.getElementById('icon-brand')) target.body.insertAdjacentHTML('afterbegin', sprite)
+  if (!target.getElementById('icon-brand')) target.body.insertAdjacentHTML('afterbegin', iconSprite)
 }
 
 /** Always beside a text or in a control with a name: an icon alone tells a screen reader nothing. */
