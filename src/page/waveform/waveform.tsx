@@ -239,7 +239,7 @@ function LensView({ id, underId, lens, picture, cue, duration, progress, played 
         <stop offset={0.8} stopColor="#fff" />
         <stop offset={1} stopColor="#fff" stopOpacity={0} />
       </linearGradient>
-      <mask id={id} maskUnits="userSpaceOnUse" width={BOX.width} height={BOX.height}>
+      <mask id={id} maskUnits="userSpaceOnUse" x={0} y={0} width={BOX.width} height={BOX.height}>
         <rect x={left} width={width} height={BOX.height} fill={`url(#${id}-fade)`} />
       </mask>
       <g
@@ -259,7 +259,7 @@ function LensView({ id, underId, lens, picture, cue, duration, progress, played 
               <stop offset={0.8} stopColor="#fff" stopOpacity={0} />
               <stop offset={1} stopColor="#fff" />
             </linearGradient>
-            <mask id={underId} maskUnits="userSpaceOnUse" width={BOX.width} height={BOX.height}>
+            <mask id={underId} maskUnits="userSpaceOnUse" x={0} y={0} width={BOX.width} height={BOX.height}>
               <rect width={BOX.width} height={BOX.height} fill={`url(#${underId}-fade)`} />
             </mask>
             <clipPath id={`${id}-played`}>

@@ -179,9 +179,10 @@ export function beginMarkerLinkDrag(drag: MarkerLinkDrag): Stop {
     name: Name,
     run: (event: WindowEventMap[Name]) => void,
     source: EventTarget = view,
+    capture = true,
   ) => {
     const listener = run as EventListener
-    const options = { capture: true, passive: false }
+    const options = { capture, passive: false }
     source.addEventListener(name, listener, options)
     scope.add(() => source.removeEventListener(name, listener, options))
   }
@@ -207,7 +208,8 @@ export function beginMarkerLinkDrag(drag: MarkerLinkDrag): Stop {
     finish(event.button === 0)
   })
   on('pointercancel', (event) => event.pointerId === press.pointerId && cancel())
-  on('blur', (event) => event.target === view && cancel())
+  // Caught on its way down it would also tell of every control that loses the focus.
+  on('blur', cancel, view, false)
   on('resize', cancel)
   on('keydown', (event) => {
     if (event.key !== 'Escape') return
