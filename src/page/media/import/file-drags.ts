@@ -38,7 +38,10 @@ export function watchFileDrags(view: Window, { store, ops }: FileDragHost): Stop
     ops.blockBusyImportDrag(event, true)
     store.set({ isDragging: false })
   })
-  listen('dragover', false, (event) => event.preventDefault())
+  listen('dragover', false, (event) => {
+    event.preventDefault()
+    event.dataTransfer!.dropEffect = 'copy'
+  })
   listen('drop', false, (event) => void ops.onDrop(event))
   return () => scope.dispose()
 }
