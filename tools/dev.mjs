@@ -36,6 +36,7 @@ await runTool(async () => {
     const next = () => {
       player = spawn(process.execPath, [join(buildFolder, 'desktop/main.js')], {
         stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+        env: { ...process.env, OMBRIX_DEVELOPING: '1' },
       })
       const started = player
       // The window was closed: there is nothing left to follow.

@@ -18,7 +18,7 @@ import { getWindowVisible, onWindowVisible } from './windows/window-visibility'
 // What must outlive a failure of the drawing is made here, outside the tree.
 const platform = window.ombrixDesktop?.platform ?? 'web'
 installIcons(document)
-refuseBrowserHabits(window, platform)
+refuseBrowserHabits(window, platform, location.search === '?developing')
 installPlaybackFocusHandoff(document)
 
 const player = createPlayer({

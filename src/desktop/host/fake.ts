@@ -58,6 +58,7 @@ export class FakeHost {
     this.host = {
       info: {
         packaged: false,
+        developing: false,
         version: '1.0.0',
         platform: 'linux',
         arch: 'x64',

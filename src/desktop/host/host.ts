@@ -29,6 +29,8 @@ export interface DesktopHost {
 export interface HostInfo {
   /** False in a development run out of the source folder. */
   readonly packaged: boolean
+  /** The sources are followed: the page keeps the browser's keys for reloading and its tools. */
+  readonly developing: boolean
   readonly version: string
   /** `darwin`, `win32` or `linux`. */
   readonly platform: NodeJS.Platform

@@ -68,11 +68,12 @@ export async function openMainWindow(
 
 /** Resolves once the page has loaded, and fails when it could not or the window has closed meanwhile. */
 export async function loadMainPage({
+  host,
   mainWindow,
   server,
-}: Pick<DesktopContext, 'mainWindow' | 'server'>): Promise<void> {
+}: Pick<DesktopContext, 'host' | 'mainWindow' | 'server'>): Promise<void> {
   if (!mainWindow || !server) throw new Error('No window or no server for the page')
-  await mainWindow.load(server.origin)
+  await mainWindow.load(host.info.developing ? `${server.origin}/?developing` : server.origin)
 }
 
 /** A second start, or a click on the program's icon, brings the window to the front. */

@@ -126,6 +126,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
   return {
     info: {
       packaged,
+      developing: !packaged && environment.OMBRIX_DEVELOPING === '1',
       version,
       platform: process.platform,
       arch: process.arch,
