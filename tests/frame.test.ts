@@ -64,3 +64,16 @@ test('when the browser dies, a new window says so and the program can still be l
   await app.quit()
   expect(app.process.child.exitCode).toBe(0)
 })
+
+test('after a link that leads out of the program, the window still asks before it closes', async () => {
+  app = await PlayerApp.open()
+  const { page } = app
+  await page.evaluate(() => {
+    location.href = 'https://example.com/'
+  })
+  await page.close({ runBeforeUnload: true })
+  const question = await app.window('确认退出')
+  await question.click('#cancel')
+  await until('the question to go', () => app.pages.length === 1)
+  expect(await page.evaluate(() => location.hostname)).toBe('127.0.0.1')
+})
