@@ -19,7 +19,6 @@ import { HeadRow, ImportBar } from './toolbar'
 import { TrackList, TrackListHeader } from './track-list'
 import { useCardDrag } from './use-card-drag'
 import { useCardMenu } from './use-card-menu'
-import { useFeedbackHeight } from './use-feedback-height'
 import { useGridRange } from './use-grid-range'
 import { useListRange } from './use-list-range'
 import { useMarquee } from './use-marquee'
@@ -60,7 +59,17 @@ export const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
 
   const { entries, addTrackSlot, standbyKey } = useEntries(props, isList, fixed)
   const count = entries.length
-  const grid = useGridRange({ viewport, grid: board, columns, gridRows, count, scopeKey, active: !isList })
+  const grid = useGridRange({
+    viewport,
+    grid: board,
+    feedback,
+    labelled: searching,
+    columns,
+    gridRows,
+    count,
+    scopeKey,
+    active: !isList,
+  })
   const list = useListRange({ viewport, probe, size: preferences.libraryListSize, count, active: isList })
   const { pitch } = list
   const refresh = isList ? list.refresh : grid.refresh
@@ -92,7 +101,6 @@ export const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
   const busy = useLatest(() => marquee.dragging || drag.draggedId !== null || menu.open !== null)
   const { remember } = useScrolling({ view, props, entries, isList, pitch, scopeKey, busy })
   useNavigation({ view, props, entries, isList, pitch })
-  useFeedbackHeight(viewport, feedback, !isList && Boolean(props.feedback))
 
   const actions = useCardActions(props, drag, marquee)
   const cardProps = useCardProps(props, actions, fixed && !showLocked, drag.dropCard)
@@ -171,7 +179,6 @@ export const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
                 addTrackSlot={addTrackSlot}
                 pinned={[drag.draggedId, menu.open?.trackId]}
                 emptyDropSlot={drag.dropSlot}
-                labelled={searching}
                 drawCard={(track, inView) => {
                   const card = cardProps(track)
                   // Only a card that moves has to know when it leaves the screen.

@@ -21,8 +21,6 @@ interface SlotGridProps extends AddTileProps {
   /** Cards that stay drawn wherever they are: the browser breaks off a drag whose card is replaced. */
   pinned: readonly (string | null | undefined)[]
   emptyDropSlot: number | null
-  /** Cards say where they come from, and need more height for it. */
-  labelled: boolean
   drawCard: (track: Track, inView: boolean) => ReactNode
 }
 
@@ -85,11 +83,10 @@ export function SlotGrid(props: SlotGridProps) {
   return (
     <div
       ref={grid}
-      className={props.labelled ? 'slot-grid card-sizes labelled' : 'slot-grid card-sizes'}
+      className="slot-grid card-sizes"
       style={
         {
           '--columns': columns,
-          '--rows': gridRows,
           '--gap': columns > 5 || gridRows > 5 ? '4px' : '6px',
         } as CSSProperties
       }

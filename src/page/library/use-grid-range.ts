@@ -4,6 +4,9 @@ import { type CellBox, type GridRange, gridContentWindow } from './geometry'
 /** Sizes below which a card gives something up, in px at an interface scale of 100 %. */
 const WIDTH_STEPS = [110, 120, 150, 154, 160, 170, 190, 192]
 const HEIGHT_STEPS = [54, 65, 72, 75, 94, 96, 106, 124, 130, 134, 140]
+/** Rows never get lower, and cards that say where they come from need more. */
+const MIN_ROW = 56
+const MIN_LABELLED_ROW = 128
 
 /** Every cell's place follows from this box, of the first cell: none but the grid itself is ever measured. */
 export interface GridBox extends CellBox {
@@ -30,6 +33,10 @@ export function measureGrid(grid: HTMLElement, columns: number, count: number): 
 interface GridView {
   viewport: RefObject<HTMLElement | null>
   grid: RefObject<HTMLElement | null>
+  /** The notices above the cards. */
+  feedback: RefObject<HTMLElement | null>
+  /** Cards say where they come from. */
+  labelled: boolean
   columns: number
   gridRows: number
   count: number
@@ -40,29 +47,38 @@ interface GridView {
 }
 
 /** Which cells to draw in full, following the scrolling; and the steps that the cards' sizes lie below. */
-export function useGridRange({ viewport, grid, columns, gridRows, count, scopeKey, active }: GridView) {
+export function useGridRange(view: GridView) {
+  const { viewport, grid, feedback, labelled, columns, gridRows, count, scopeKey, active } = view
   const [known, setKnown] = useState<{ key: string; range: GridRange } | null>(null)
   const measured = useRef({ pitch: 1, offset: 0 })
 
   const refresh = useCallback(() => {
-    const view = viewport.current
-    if (!view || !grid.current || !active) return
+    if (!viewport.current || !grid.current || !active) return
+    const { scrollTop, clientHeight } = viewport.current
     const { pitch, offset } = measured.current
-    const range = gridContentWindow(count, columns, view.scrollTop, view.clientHeight, pitch, offset)
+    const range = gridContentWindow(count, columns, scrollTop, clientHeight, pitch, offset)
     setKnown((last) =>
       last?.key === scopeKey && sameRange(last.range, range) ? last : { key: scopeKey, range },
     )
   }, [viewport, grid, columns, count, scopeKey, active])
 
   const measure = useCallback(() => {
-    const view = viewport.current
-    const box = active && grid.current && measureGrid(grid.current, columns, count)
-    if (!view || !box) return
-    const offset = box.top - view.getBoundingClientRect().top + view.scrollTop
-    measured.current = { pitch: box.height + box.rowGap, offset }
-    writeSteps(grid.current!, box)
+    const element = grid.current
+    const room = viewport.current?.getBoundingClientRect()
+    if (!active || !element || !room?.height) return
+    // A notice takes nothing from the rows: they reach below the edge until it goes.
+    const taken = labelled ? 0 : (feedback.current?.getBoundingClientRect().height ?? 0)
+    const scale = Number.parseFloat(getComputedStyle(element).getPropertyValue('--scale')) || 1
+    const gap = Number.parseFloat(getComputedStyle(element).rowGap) || 0
+    const filling = (room.height + taken + gap) / gridRows - gap
+    const row = Math.max(filling, (labelled ? MIN_LABELLED_ROW : MIN_ROW) * scale)
+    element.style.setProperty('--row', `${row}px`)
+    const box = measureGrid(element, columns, count)
+    if (!box) return
+    measured.current = { pitch: row + gap, offset: box.top - room.top + viewport.current!.scrollTop }
+    writeSteps(element, box.width / scale, row / scale)
     refresh()
-  }, [viewport, grid, columns, count, refresh, active])
+  }, [viewport, grid, feedback, labelled, columns, gridRows, count, refresh, active])
 
   useLayoutEffect(measure, [measure])
   useEffect(() => {
@@ -87,9 +103,8 @@ const firstRange = (columns: number, gridRows: number, count: number): GridRange
   visibleEnd: Math.min(count, columns * (gridRows + 1)),
 })
 
-function writeSteps(grid: HTMLElement, { width, height }: GridBox): void {
-  const scale = Number.parseFloat(getComputedStyle(grid).getPropertyValue('--scale')) || 1
-  const below = (steps: number[], size: number) => steps.filter((step) => step >= size / scale).join(' ')
+function writeSteps(grid: HTMLElement, width: number, height: number): void {
+  const below = (steps: number[], size: number) => steps.filter((step) => step >= size).join(' ')
   grid.dataset.musicMaxWidth = below(WIDTH_STEPS, width)
   grid.dataset.musicMaxHeight = below(HEIGHT_STEPS, height)
 }
