@@ -4,7 +4,6 @@ import './theme/ground.css'
 import type { DesktopBridge } from '#shared/bridge/table'
 import { browserAudio, browserEnv } from './browser-env'
 import { installIcons } from './controls/icon'
-import { refuseBrowserHabits } from './keyboard/browser-keys'
 import { installKeyboard } from './keyboard/dispatcher'
 import { installPlaybackFocusHandoff } from './keyboard/playback-focus'
 import { watchFileDrags } from './media/import/file-drags'
@@ -18,7 +17,6 @@ import { getWindowVisible, onWindowVisible } from './windows/window-visibility'
 // What must outlive a failure of the drawing is made here, outside the tree.
 const platform = window.ombrixDesktop?.platform ?? 'web'
 installIcons(document)
-refuseBrowserHabits(window, platform, location.search === '?developing')
 installPlaybackFocusHandoff(document)
 
 const player = createPlayer({

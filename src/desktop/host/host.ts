@@ -29,7 +29,7 @@ export interface DesktopHost {
 export interface HostInfo {
   /** False in a development run out of the source folder. */
   readonly packaged: boolean
-  /** The sources are followed: the page keeps the browser's keys for reloading and its tools. */
+  /** A tool follows the sources and starts what changed. */
   readonly developing: boolean
   readonly version: string
   /** `darwin`, `win32` or `linux`. */

@@ -25,7 +25,7 @@ export async function openMainWindow(
   { closing, pageEndings }: MainWindowOptions,
 ): Promise<HostWindow> {
   const { host, log } = context
-  const { platform, packaged } = host.info
+  const { platform } = host.info
   const preferences = context.preferences.getUiPreferences()
   const window = host.windows.open({
     title: WINDOW_TITLE,
@@ -36,7 +36,7 @@ export async function openMainWindow(
     background: windowAppearance(preferences.theme).main,
     titleBar: platform === 'darwin' || platform === 'win32' ? 'hidden' : 'system',
     windowButtons: { x: 18, y: 20 },
-    developerTools: !packaged,
+    developerTools: host.info.developing,
     bridge: {
       script: await readFile(join(context.folders.build, 'bridge', 'bridge.js'), 'utf8'),
       arguments: startArguments(preferences),
@@ -68,12 +68,11 @@ export async function openMainWindow(
 
 /** Resolves once the page has loaded, and fails when it could not or the window has closed meanwhile. */
 export async function loadMainPage({
-  host,
   mainWindow,
   server,
-}: Pick<DesktopContext, 'host' | 'mainWindow' | 'server'>): Promise<void> {
+}: Pick<DesktopContext, 'mainWindow' | 'server'>): Promise<void> {
   if (!mainWindow || !server) throw new Error('No window or no server for the page')
-  await mainWindow.load(host.info.developing ? `${server.origin}/?developing` : server.origin)
+  await mainWindow.load(server.origin)
 }
 
 /** A second start, or a click on the program's icon, brings the window to the front. */

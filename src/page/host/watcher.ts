@@ -1,9 +1,11 @@
 import { pack } from '#shared/host/messages'
+import { refuseBrowserHabits } from '../keyboard/browser-keys'
 
 export interface WatcherStart {
   /** The name of the global function that reaches the host from the watcher's world. */
   binding: string
   escapeLeavesFullScreen: boolean
+  /** The keys for the browser's tools and for reloading stay. */
   developerTools: boolean
 }
 
@@ -35,11 +37,7 @@ export function watchPage(start: WatcherStart, call: (text: string) => void): vo
     },
     true,
   )
-  addEventListener('keydown', (event) => {
-    const inspects = start.developerTools && event.key === 'F12'
-    if (isBrowserShortcut(event) && !inspects) event.preventDefault()
-  })
-  addEventListener('contextmenu', (event) => event.preventDefault())
+  refuseBrowserHabits(window, /Mac/.test(navigator.platform) ? 'darwin' : 'web', start.developerTools)
   // Dropped on a place that takes none, a file would open instead of the page.
   for (const type of ['dragover', 'drop'] as const) {
     addEventListener(type, (event) => {
@@ -48,13 +46,4 @@ export function watchPage(start: WatcherStart, call: (text: string) => void): vo
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
     })
   }
-}
-
-/** Reload, print, find, zoom, inspect, new windows and the like; editing text and closing the window remain. */
-export function isBrowserShortcut({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
-  if (/^F\d+$/.test(key)) return true
-  if (altKey && ['ArrowLeft', 'ArrowRight', 'Home'].includes(key)) return true
-  if (!ctrlKey && !metaKey) return false
-  const editing = shiftKey ? /^[vzw]$/i : /^[acvxyzwq]$/i
-  return !editing.test(key) && !/^(Arrow.+|Backspace|Delete|Home|End|Control|Meta|Shift|Alt)$/.test(key)
 }

@@ -1,6 +1,5 @@
 import { type KeyPress, type ShortcutChord, shortcutFromEvent } from '#shared/keyboard/shortcuts'
 import { Scope, type Stop } from '#shared/scope'
-import './browser-keys.css'
 import { isTextEntryTarget } from './playback-surface'
 
 /** What the browser would do with keys of its own, none of which edits text. */
