@@ -48,6 +48,13 @@ await runTool(async () => {
     previous.kill('SIGKILL')
   }
 
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+    process.on(signal, () => {
+      player?.kill('SIGKILL')
+      process.exit()
+    })
+  }
+
   let timer
   let work = follow()
   watch(join(root, 'src'), { recursive: true }, () => {

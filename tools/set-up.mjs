@@ -70,14 +70,16 @@ export async function setUp({ tests = false } = {}) {
   linkFfmpeg(findProgram('ffmpeg'))
 }
 
-/** Runs a tool of this folder after setting up; what stops it is told in a sentence, not as a stack. */
+/** Runs a tool of this folder after setting up; false when it was stopped, told in a sentence and not as a stack. */
 export async function runTool(job, options) {
   try {
     await setUp(options)
     await job()
+    return true
   } catch (error) {
     console.error(error instanceof ToldError ? error.message : error)
     process.exitCode = 1
+    return false
   }
 }
 

@@ -39,7 +39,7 @@ const PARTS = {
 const [wanted, ...files] = process.argv.slice(2)
 const parts = wanted ? [wanted] : Object.keys(PARTS)
 
-await runTool(
+const counted = await runTool(
   async () => {
     const total = { passed: 0, failed: 0 }
     for (const part of parts) {
@@ -57,6 +57,7 @@ await runTool(
   },
   { tests: parts.includes('app-tests') },
 )
+if (!counted) console.log('\n0 passed, 1 failed')
 
 /** Runs the tests with their progress on screen, and counts them from the runner's own report. */
 async function vitest(config, files) {
