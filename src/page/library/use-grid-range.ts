@@ -76,7 +76,7 @@ export function useGridRange(view: GridView) {
     const box = measureGrid(element, columns, count)
     if (!box) return
     measured.current = { pitch: row + gap, offset: box.top - room.top + viewport.current!.scrollTop }
-    writeSteps(element, box.width / scale, row / scale)
+    Object.assign(element.dataset, cardSteps(box.width / scale, row / scale))
     refresh()
   }, [viewport, grid, feedback, labelled, columns, gridRows, count, refresh, active])
 
@@ -103,8 +103,8 @@ const firstRange = (columns: number, gridRows: number, count: number): GridRange
   visibleEnd: Math.min(count, columns * (gridRows + 1)),
 })
 
-function writeSteps(grid: HTMLElement, width: number, height: number): void {
+/** What the styles of the cards know their size by, in px at an interface scale of 100 %. */
+export function cardSteps(width: number, height: number): { musicMaxWidth: string; musicMaxHeight: string } {
   const below = (steps: number[], size: number) => steps.filter((step) => step >= size).join(' ')
-  grid.dataset.musicMaxWidth = below(WIDTH_STEPS, width)
-  grid.dataset.musicMaxHeight = below(HEIGHT_STEPS, height)
+  return { musicMaxWidth: below(WIDTH_STEPS, width), musicMaxHeight: below(HEIGHT_STEPS, height) }
 }

@@ -3,11 +3,10 @@ import '../theme/tokens.css'
 import '../theme/ground.css'
 import { installIcons } from '../controls/icon'
 import { RootLayout } from '../shell/root-layout'
+import { CardSheet } from './cards'
 import { Sheet } from './sheet'
 
 installIcons(document)
 createRoot(document.getElementById('root')!).render(
-  <RootLayout>
-    <Sheet />
-  </RootLayout>,
+  <RootLayout>{location.search.startsWith('?cards') ? <CardSheet /> : <Sheet />}</RootLayout>,
 )

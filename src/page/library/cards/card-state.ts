@@ -128,6 +128,7 @@ export function cardState(props: CardProps, looks: Looks): CardState {
     // What sounds looks so, whatever its file's check may say meanwhile.
     nowPlaying ? 'playing' : phase !== 'ready' && phase,
     monitor && 'monitor',
+    monitor && looks.fullCardColor && phase === 'ready' && 'strong',
     inColour && !nowPlaying && 'coloured',
     played && 'played',
     dropPlacement && `drop-${dropPlacement}`,
