@@ -106,7 +106,7 @@ export function ImportBar(props: ImportBarProps) {
         </Button>
       )}
       {(onImport || canAdd) && (
-        <span className="split">
+        <span className={onImport && canAdd ? 'split' : undefined}>
           {onImport && (
             <Button dense icon="plus" disabled={!editable} {...keepFocus} onClick={onImport}>
               {t('导入')}
