@@ -1,5 +1,5 @@
-import { useSyncExternalStore } from 'react'
-import type { Category } from '#shared/show/records'
+import { type DragEvent, useCallback, useSyncExternalStore } from 'react'
+import type { Category, Track } from '#shared/show/records'
 import { Sidebar } from '../library/sidebar'
 import { useUiPreferences } from '../preferences/store'
 import { WorkspaceFooter } from './footer/footer'
@@ -7,18 +7,20 @@ import { ShowDurationControl } from './footer/show-duration-control'
 import { useDerived, usePlayer, usePlayerState } from './use-player'
 
 const NO_CATEGORIES: readonly Category[] = []
+const NO_TRACKS: readonly Track[] = []
 
 /** Joins the sidebar to the Player. */
 export function SidebarPanel({ onOpenSettings }: { onOpenSettings: () => void }) {
   const { ops } = usePlayer()
   const project = useDerived((derived) => derived.activeProject())
+  const dropFiles = useCallback((event: DragEvent) => void ops.onDrop(event, true), [ops])
   return (
     <Sidebar
       projects={usePlayerState((state) => state.projects)}
       activeProjectId={usePlayerState((state) => state.activeProjectId)}
       activeCategoryId={usePlayerState((state) => state.activeCategoryId)}
       categories={project?.categories ?? NO_CATEGORIES}
-      tracks={project?.tracks ?? []}
+      tracks={project?.tracks ?? NO_TRACKS}
       playingIds={usePlayerState((state) => state.playingIds)}
       showLocked={usePlayerState((state) => state.showLocked)}
       onChooseProject={ops.chooseProject}
@@ -26,7 +28,7 @@ export function SidebarPanel({ onOpenSettings }: { onOpenSettings: () => void })
       onReorderProject={ops.reorderProjects}
       onReorderCategory={ops.reorderCategories}
       onDropTracks={ops.dropTracksToSidebar}
-      onDropCategoryFiles={(event) => void ops.onDrop(event, true)}
+      onDropCategoryFiles={dropFiles}
       onOpenSettings={onOpenSettings}
     />
   )

@@ -120,6 +120,8 @@ export function WorkspaceLayout({ sidebar, inspector, children }: WorkspaceLayou
             aria-label={label}
             aria-expanded={!hidden}
             title={label}
+            // The keys stay with the show.
+            onMouseDown={(event) => event.preventDefault()}
             onClick={() => toggle(side)}
           >
             <Icon name={(side === 'sidebar') === hidden ? 'right' : 'left'} />
