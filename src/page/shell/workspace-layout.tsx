@@ -153,9 +153,7 @@ export function WorkspaceLayout({ sidebar, inspector, children }: WorkspaceLayou
     )
 
   const track = (side: SidePanel) => `${widths[side]}px`
-  // Where there is no inspector, the library keeps clear of the window's edge.
-  const gap = (side: SidePanel) =>
-    shown[side] || (side === 'inspector' && !hasInspector) ? `${PANEL_DIVIDER_WIDTH}px` : '0px'
+  const gap = (side: SidePanel) => (shown[side] ? `${PANEL_DIVIDER_WIDTH}px` : '0px')
   const columns = [track('sidebar'), gap('sidebar'), 'minmax(0, 1fr)', gap('inspector'), track('inspector')]
   const classes = ['workspace', !hasInspector && 'no-inspector', preview && CLASS.resizing]
   return (
