@@ -34,6 +34,7 @@ installKeyboard({
   commands: player.commands,
   platform,
   shortcuts: () => player.store.get().shortcuts,
+  isSelected: (id) => player.store.get().selection.ids.includes(id),
 })
 watchFileDrags(window, player)
 window.addEventListener('pagehide', () => player.dispose())

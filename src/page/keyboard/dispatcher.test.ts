@@ -27,7 +27,13 @@ beforeEach(() => {
   done = []
   shortcuts = { ...DEFAULT_SHORTCUTS, volumeUp: 'Equal', scrollDown: 'KeyJ', selectNext: 'ArrowDown' }
   programmeOpen = false
-  stop = installKeyboard({ page: document, commands, platform: 'linux', shortcuts: () => shortcuts })
+  stop = installKeyboard({
+    page: document,
+    commands,
+    platform: 'linux',
+    shortcuts: () => shortcuts,
+    isSelected: (id) => id === 'selected',
+  })
   for (const name of [WAVEFORM_ZOOM, WAVEFORM_AMPLITUDE, WAVEFORM_MARKER])
     window.addEventListener(name, heard)
   document.body.addEventListener('keydown', reached)
@@ -69,8 +75,8 @@ function press(keys: string, repeat = false): string {
 
 const EXEMPT = 'data-playback-key-exempt="true"'
 const SETTINGS = '<div role="dialog" data-playback-settings="true" tabindex="-1" id="here">'
-const card = (state: string) =>
-  `<div class="track-card ${state}" data-track-id="a" role="button" tabindex="0" id="here">`
+const card = (id: string) =>
+  `<div class="track-card" data-track-id="${id}" role="button" tabindex="0" id="here">`
 
 /** Where the focus is and what is open; the key; who gets it: a command, an event or the page. */
 const CASES: [where: string, html: string, keys: Record<string, string>][] = [
@@ -166,7 +172,7 @@ const CASES: [where: string, html: string, keys: Record<string, string>][] = [
     '<div class="resizing-panel"><div role="separator" tabindex="0" id="here"></div></div>',
     { Escape: 'page' },
   ],
-  ['a card', card(''), { Enter: 'page', ' ': 'onSpace' }],
+  ['a card', card('other'), { Enter: 'page', ' ': 'onSpace' }],
   ['the selected card', card('selected'), { Enter: 'onEnter' }],
   [
     'a dialog',

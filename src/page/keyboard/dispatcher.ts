@@ -26,6 +26,8 @@ export interface KeyboardHost {
   readonly commands: KeyboardCommands
   readonly platform: string
   shortcuts(): ShortcutMap
+  /** Asked of the Player: the page shows a selection only with its next frame, and the key may come before. */
+  isSelected(trackId: string): boolean
 }
 
 /** What becomes of a key. Undecided, it goes on to the next rule. */
@@ -106,12 +108,12 @@ const RULES: readonly Rule[] = [
     return action && !OVER_SETTINGS.has(action) ? 'leave' : undefined
   },
 
-  function enterOnControls(press) {
+  function enterOnControls(press, { isSelected }) {
     if (press.key !== 'Enter') return undefined
     if (press.typing || press.inInspector) return 'leave'
     const onSlider = press.slider !== null && !press.inside('input')
-    const card = press.inside(CARD)
-    const plays = onSlider || card?.classList.contains(CLASS.selected)
+    const card = press.inside(CARD)?.getAttribute(ATTRIBUTE.trackId)
+    const plays = onSlider || (card != null && isSelected(card))
     return press.inside(CONFIRMING) && !plays ? 'leave' : undefined
   },
 

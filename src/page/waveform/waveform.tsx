@@ -164,7 +164,9 @@ export const Waveform = memo(function Waveform({
           <rect x={cueIn} width={cueOut - cueIn} height={BOX.height} />
         </clipPath>
       )}
-      <rect className="wave-range" x={cueIn} width={cueOut - cueIn} y={top} height={bottom - top} rx={2} />
+      {(inWhole > 0 || outWhole < 100) && (
+        <rect className="wave-range" x={cueIn} width={cueOut - cueIn} y={top} height={bottom - top} rx={2} />
+      )}
       {outline.peak && (
         <g mask={under}>
           <g transform={scaled(0, 1, amplitude)}>{paths}</g>
