@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { prepareShow, writePreferences } from './harness/library'
+import { PlayerApp } from './harness/player-app'
+
+let app: PlayerApp
+beforeAll(async () => {
+  app = await PlayerApp.prepare({ sound: true })
+  const cards = [
+    { name: 'opening', hertz: 300, seconds: 60, fadeIn: 0.3, fadeOut: 0.3 },
+    { name: 'entrance', hertz: 500, seconds: 60 },
+    { name: 'finale', hertz: 800, seconds: 60, quickPlayKey: 'KeyF' },
+    { name: 'first', hertz: 1000, seconds: 3, categoryId: 'pause' },
+    { name: 'second', hertz: 1200, seconds: 30, categoryId: 'pause' },
+  ]
+  await prepareShow(app.folder, cards, {
+    categories: [
+      { id: 'category', name: 'Show', color: '#11a99a' },
+      { id: 'pause', name: 'Break', color: '#ef8b48' },
+    ],
+    sequential: true,
+    sequentialCategoryId: 'pause',
+  })
+  await writePreferences(app.folder, { locale: 'en', doubleClickPlay: true })
+  await app.open()
+  await app.sees('finale')
+})
+afterAll(() => app?.end())
+
+const SILENCE = 0
+
+/** The hall hears this pitch soon; how soon is not asked of a busy machine. */
+async function hallHears(hertz: number): Promise<void> {
+  const pitch = async () => {
+    const heard = await app.heard('main', 0.3)
+    return heard.level() < -80 ? SILENCE : Math.round(heard.pitch() / 10) * 10
+  }
+  await expect.poll(pitch, { timeout: 15_000, interval: 50 }).toBe(hertz)
+}
+
+async function after(keys: string[], hertz: number): Promise<void> {
+  await app.press(...keys)
+  await hallHears(hertz)
+}
+
+test('a locked show is run by keys alone, and none of them edits it', async () => {
+  await app.click('Show Lock')
+  await app.sees('Editing and importing are locked')
+  await after(['ArrowRight', 'Enter'], 300)
+  await after(['Space'], SILENCE)
+  await after(['Space'], 300)
+  await after(['PageDown'], 500)
+  await after(['PageUp'], 300)
+  await after(['f'], 800)
+  await after(['Control+c', 'Control+v', 'Control+d', 'Delete', 'Escape'], SILENCE)
+  expect(await app.page.locator('[data-track-id]').count()).toBe(5)
+})
+
+test('a sequence goes on while the operator looks at other cards and the window is minimised', async () => {
+  await app.click('Break')
+  await app.fire('first')
+  await app.click('Show')
+  const session = await app.page.context().newCDPSession(app.page)
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
+  await hallHears(1200)
+})
