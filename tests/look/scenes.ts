@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { TRANSPORT_SCENES } from './transport-scenes'
 
 /** One picture of the program, taken in every theme and language. */
 export interface Scene {
@@ -9,6 +10,8 @@ export interface Scene {
   height?: number
   /** The interface scale in percent. */
   scale?: number
+  /** The pointer stays where `arrange` has left it: it holds something. */
+  held?: boolean
   /** Brings the window into the state that is to be seen, and answers how to leave it again. */
   arrange?: (page: Page) => Promise<(() => Promise<unknown>) | undefined>
 }
@@ -25,6 +28,7 @@ export const SCENES: readonly Scene[] = [
   { name: 'main-scale-150', scale: 150 },
   { name: 'main-small-scale-200', width: 1040, height: 700, scale: 200 },
   { name: 'function-menu', arrange: openFunctionMenu },
+  ...TRANSPORT_SCENES,
   { name: 'sheet', path: '/sheet.html' },
   { name: 'sheet-scale-80', path: '/sheet.html', scale: 80 },
   { name: 'sheet-scale-200', path: '/sheet.html', scale: 200 },

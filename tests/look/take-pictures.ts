@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { UI_THEMES } from '../../src/shared/preferences/ui-theme'
 import { PlayerApp } from '../harness/player-app'
+import { prepareDemoShow } from './demo-show'
 import { SCENES, type Scene } from './scenes'
 
 const LOCALES = ['zh', 'en'] as const
@@ -19,14 +20,17 @@ export async function takePictures(folder: string, wanted: readonly string[]): P
   const isWanted = ({ name }: Picture) =>
     wanted.length === 0 || wanted.some((word) => `${name}.png`.includes(word))
   await mkdir(folder, { recursive: true })
-  const app = await PlayerApp.open()
+  const app = await PlayerApp.prepare({ sound: true })
   let taken = 0
   try {
+    await prepareDemoShow(app.folder)
+    await app.open()
     const { page } = app
     const origin = new URL(page.url()).origin
     for (const path of new Set(SCENES.map((scene) => scene.path ?? '/'))) {
       if (new URL(page.url()).pathname !== path) await page.goto(origin + path)
       await page.waitForSelector('[data-startup-splash]', { state: 'detached' })
+      if (path === '/') await page.waitForFunction(allChecked)
       const scenes = SCENES.filter((scene) => (scene.path ?? '/') === path)
       for (const { locale, theme } of VARIANTS) {
         const pictures = scenes
@@ -42,6 +46,10 @@ export async function takePictures(folder: string, wanted: readonly string[]): P
     await app.end()
   }
 }
+
+/** Until then the cards change by themselves, and none of them plays. */
+const allChecked = () =>
+  document.querySelector('.track-card') !== null && document.querySelector('.track-card.checking') === null
 
 /** As the operator does it: in the function menu, or on the sheet, where the two lists lie open. */
 async function choose(page: Page, { locale, theme }: { locale: string; theme: string }): Promise<void> {
@@ -62,7 +70,7 @@ async function take(page: Page, scene: Scene, path: string): Promise<void> {
   )
   const leave = await arrange?.(page)
   await page.evaluate(() => document.fonts.ready)
-  await page.mouse.move(0, 0)
+  if (!scene.held) await page.mouse.move(0, 0)
   await page.screenshot({ path, fullPage: scene.path !== undefined, animations: 'disabled' })
   await leave?.()
 }
