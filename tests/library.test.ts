@@ -1,0 +1,105 @@
+import type { Locator } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { prepareShow } from './harness/library'
+import { PlayerApp } from './harness/player-app'
+
+const NAMES = ['a', 'b', 'c', 'd', 'e']
+
+let app: PlayerApp
+beforeAll(async () => {
+  app = await PlayerApp.prepare()
+  await prepareShow(
+    app.folder,
+    NAMES.map((name, at) => ({ name, hertz: 300 + 50 * at, seconds: 60 })),
+  )
+  await app.open()
+  await app.click('开场')
+  await card('a').waitFor()
+})
+afterAll(() => app?.end())
+
+const card = (name: string) => app.page.locator(`.track-card[data-track-id="${name}"]`)
+const cell = (slot: number) => app.page.locator(`[data-empty-slot="${slot}"]`)
+const sounding = () => app.page.locator('.track-card.playing').count()
+
+/** What lies in the cells of the board, from the first one on; "+" is a copy. */
+const board = async () => {
+  const ids = await app.page
+    .locator('.slot-grid > *')
+    .evaluateAll((cells) => cells.map((one) => one.getAttribute('data-track-id')))
+  return ids.map((id) => (id === null ? '-' : NAMES.includes(id) ? id : '+')).join('')
+}
+
+const selected = () =>
+  app.page
+    .locator('.track-card.selected')
+    .evaluateAll((cards) => cards.map((one) => one.getAttribute('data-track-id')).join(''))
+
+/** By hand: a press, a way and a release; `x` says where on the target, in parts of its width. */
+async function drag(from: Locator, to: Locator, { x = 0.5, key = '' } = {}): Promise<void> {
+  const { mouse, keyboard } = app.page
+  const [start, end] = [(await from.boundingBox())!, (await to.boundingBox())!]
+  const grip = { x: start.x + start.width / 2, y: start.y + start.height / 2 }
+  await mouse.move(grip.x, grip.y)
+  await mouse.down()
+  await mouse.move(grip.x + 12, grip.y + 6, { steps: 3 })
+  if (key) await keyboard.down(key)
+  await mouse.move(end.x + end.width * x, end.y + end.height / 2, { steps: 5 })
+  await mouse.up()
+  if (key) await keyboard.up(key)
+}
+
+test('cards are arranged by hand: onto gaps, between others, and copied', async () => {
+  await drag(card('a'), cell(8))
+  await expect.poll(board).toBe('-bcde---a---')
+  await drag(card('e'), card('c'), { x: 0.2 })
+  await expect.poll(board).toBe('-becd---a---')
+  await drag(card('b'), cell(0), { key: 'Control' })
+  await expect.poll(board).toBe('+becd---a---')
+})
+
+test('a sweep selects, with Control it turns the selection round, and a click on a gap ends it', async () => {
+  const { mouse, keyboard } = app.page
+  const [from, to] = [(await card('b').boundingBox())!, (await card('d').boundingBox())!]
+  // The edge of a card belongs to the sweep.
+  const sweep = async () => {
+    await mouse.move(from.x + 4, from.y + 4)
+    await mouse.down()
+    await mouse.move(to.x + to.width / 2, to.y + to.height / 2, { steps: 5 })
+    await mouse.up()
+  }
+  await sweep()
+  await expect.poll(selected).toBe('bd')
+  await card('c').click({ modifiers: ['Control'] })
+  await expect.poll(selected).toBe('bcd')
+  await keyboard.down('Control')
+  await sweep()
+  await keyboard.up('Control')
+  await expect.poll(selected).toBe('c')
+  await cell(6).click()
+  await expect.poll(selected).toBe('')
+})
+
+test('menus and pickers come and go by Escape, and the music plays on', async () => {
+  await card('c').click()
+  await app.press('Enter')
+  await expect.poll(sounding).toBe(1)
+  await card('d').click({ button: 'right' })
+  const menu = app.page.getByRole('dialog', { name: '卡片操作' })
+  await menu.waitFor()
+  await app.press('Escape')
+  await menu.waitFor({ state: 'detached' })
+  await app.page.getByRole('button', { name: '音乐列表排序' }).click()
+  await app.press('Escape')
+  expect(await sounding()).toBe(1)
+  await app.press('Space')
+  await expect.poll(sounding).toBe(0)
+})
+
+test('after a restart every card is where it was, the gaps too', async () => {
+  const before = await board()
+  await app.quit()
+  await app.open()
+  await card('a').waitFor()
+  expect(await board()).toBe(before)
+})
