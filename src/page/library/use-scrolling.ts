@@ -60,7 +60,9 @@ function useScrollMemory({ view, props, scopeKey }: Scrolling): () => void {
     const viewport = view.viewport.current
     if (!viewport) return
     if (last.current.scopeKey !== scopeKey) {
-      viewport.scrollTo(memory.current.get(scopeKey) ?? { top: 0, left: 0 })
+      const { top, left } = memory.current.get(scopeKey) ?? { top: 0, left: 0 }
+      viewport.scrollTop = top
+      viewport.scrollLeft = left
     } else if (last.current.serial !== categoryActivationSerial && search.trim() === '') {
       viewport.scrollTop = 0
     }

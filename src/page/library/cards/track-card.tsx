@@ -165,7 +165,7 @@ function Flags({ track, state, stop }: { track: Track; state: CardState; stop: b
     track.loop && !stop && { full: t('循环'), short: t('循'), tip: t('循环') },
     track.solo && { full: t('独奏'), short: t('独'), tip: t('独奏') },
     { ...status, tip: detail ? t(detail) : status.full, phase },
-  ].filter((flag) => flag !== false)
+  ].filter((flag) => !!flag)
   const strip = (length: 'full' | 'short') => (
     <span className={length}>
       {flags.map((flag) => (
