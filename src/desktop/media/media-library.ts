@@ -59,6 +59,10 @@ export class MediaLibrary {
   /** Other subjects add what must not be overlapped by a collection, and what it must not take. */
   readonly busy: (() => boolean)[]
   readonly pins: (() => Iterable<string>)[] = []
+  /** What an import session holds until none of its work can write any more. */
+  readonly sessionHolds: ((requestId: string) => void)[] = [
+    (requestId) => this.checks.indexWriter.endBatch(requestId),
+  ]
   readonly #proAudio: string
 
   constructor({
@@ -130,6 +134,10 @@ export class MediaLibrary {
   recoverOrigins(data: PersistedState): Promise<PersistedState> {
     const { store } = this
     return recoverCompatibilityOrigins(data, { files: store.files, resolve: (id) => store.resolve(id) })
+  }
+
+  releaseSession(requestId: string): void {
+    for (const release of this.sessionHolds) release(requestId)
   }
 
   /** Stops what a close would wait for; what is done of it stays. */

@@ -37,7 +37,7 @@ test('an MP3 whose frames find no container is decoded instead', async () => {
   expect(await library.copies.prepare(id)).toMatchObject({ id: copy.id })
 })
 
-test('closing stops a long conversion at once, and a close that came to nothing leaves no trace', async () => {
+test('a close and a cancellation stop a long conversion at once, and leave no trace', async () => {
   const tool = await fakeTool(
     `case "$*" in *pcm_f32le*) [ -e "$0.go" ] || { touch "$0.runs"; exec sleep 30; };; esac; exec ${ffmpegPath} "$@"`,
   )
@@ -49,6 +49,15 @@ test('closing stops a long conversion at once, and a close that came to nothing 
   await library.endForClose()
   await refused
   expect(library.store.queue.idle).toBe(true)
+
+  await rm(`${tool}.runs`)
+  library.sessions.begin('session-1')
+  const inSession = library.sessions.run('session-1', (signal) => library.copies.prepare(id, { signal }))
+  const canceled = expect(inSession).rejects.toMatchObject({ code: 'import_canceled' })
+  await vi.waitFor(() => access(`${tool}.runs`), 10_000)
+  expect(await library.sessions.cancel('session-1')).toEqual({ safeToContinue: true })
+  await canceled
+
   await writeFile(`${tool}.go`, '')
   expect(await library.copies.prepare(id)).toMatchObject({ extension: '.wav' })
 })

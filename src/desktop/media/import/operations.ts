@@ -4,7 +4,7 @@ import type { Operations } from '../../bridge/gate'
 import type { DesktopContext } from '../../context'
 import type { HostWindow, PageId } from '../../host/host'
 import { t } from '../../text/localization'
-import { throwIfAborted } from '../jobs/cancellation'
+import { abortable, throwIfAborted } from '../jobs/cancellation'
 import { audioFailure, untilToolGone } from '../jobs/errors'
 import type { MediaLibrary } from '../media-library'
 import { queueMediaImport } from './import-paths'
@@ -67,7 +67,7 @@ export function importOperations(context: Context): Operations {
       sessionPhase(requestId, 'session_cancel')
       const answer = await sessions.cancel(requestId)
       batches.retire(requestId)
-      if (answer.safeToContinue) checks.indexWriter.endBatch(requestId)
+      if (answer.safeToContinue) media.releaseSession(requestId)
       return answer
     },
     'ombrixDesktop.finishAudioImport': ({ page }, requestId) => {
@@ -75,7 +75,7 @@ export function importOperations(context: Context): Operations {
       if (answer.finished) {
         grants.release(page, requestId)
         batches.retire(requestId)
-        checks.indexWriter.endBatch(requestId)
+        media.releaseSession(requestId)
         if (answer.canceled) sessionPhase(requestId, 'canceled', 'failed')
         else sessionPhase(requestId, 'ready', 'ok')
       }
@@ -84,8 +84,8 @@ export function importOperations(context: Context): Operations {
 
     'ombrixDesktop.selectAudioFiles': (window, options = {}) =>
       inSession(media, options.importRequestId, async (signal) => {
-        const paths = await pickFiles(context, window)
-        throwIfAborted(signal)
+        // A canceled import doesn't wait for a dialog that is still open.
+        const paths = await abortable(pickFiles(context, window), signal)
         if (paths.length === 0) return { canceled: true, files: [], errors: [] }
         return importChosen(paths, options, signal)
       }),
@@ -141,17 +141,15 @@ async function pickFiles({ host, importLocations }: Context, parent: HostWindow)
 const RETIRE_LIMIT_MS = 30_000
 
 /** A page that reloads, closes or dies never ends its imports: that is done for it. */
-export async function endAbandonedImports(
-  { sessions, batches, grants, checks }: MediaLibrary,
-  page: PageId,
-): Promise<void> {
+export async function endAbandonedImports(media: MediaLibrary, page: PageId): Promise<void> {
+  const { sessions, batches, grants } = media
   grants.release(page)
   const abandoned = sessions.open
   const settling = abandoned.map(async (requestId) => {
     const { safeToContinue } = await sessions.cancel(requestId)
     batches.retire(requestId)
     if (!safeToContinue) await sessions.settled(requestId, RETIRE_LIMIT_MS)
-    if (sessions.finish(requestId).finished) checks.indexWriter.endBatch(requestId)
+    if (sessions.finish(requestId).finished) media.releaseSession(requestId)
   })
   await Promise.all(settling)
 }
