@@ -42,3 +42,10 @@ test('after a restart, a card for the ears is heard there and nowhere else', asy
   expect(main.pitch()).toBeCloseTo(300, -1)
   expect(monitor.pitch()).toBeCloseTo(800, -1)
 })
+
+test('a monitor that is pulled leaves the hall alone, and the operator knows', async () => {
+  await app.unplug('monitor')
+  await app.page.getByRole('alert').filter({ hasText: '监听' }).waitFor()
+  await sleep(500)
+  expect((await app.heard('main', 1)).pitch()).toBeCloseTo(300, 0)
+})

@@ -180,6 +180,11 @@ export class PlayerApp {
     return this.#sound.record(output, seconds)
   }
 
+  /** Takes an output away, as when its cable is pulled. */
+  async unplug(output: Output): Promise<void> {
+    await this.#sound?.unplug(output)
+  }
+
   /** Presses a button in a small window, which may close before the click has ended. */
   async answer(title: string, button: string): Promise<void> {
     const dialog = await this.window(title)

@@ -85,15 +85,21 @@ export class Recording {
     return 10 * Math.log10(power)
   }
 
-  /** The pitch of a steady tone in Hz, out of its upward crossings of zero. */
+  /**
+   * The pitch of a steady tone in Hz, out of the times between its upward crossings of zero. The longest and
+   * the shortest ones don't count: a busy machine leaves holes in a recording.
+   */
   pitch(from = 0, to = this.seconds): number {
     const part = this.#part(from, to).filter((_, index) => index % 2 === 0)
-    const crossings = part.reduce<number[]>((found, value, index) => {
-      if (index > 0 && part[index - 1]! < 0 && value >= 0) found.push(index)
-      return found
-    }, [])
-    if (crossings.length < 2) return 0
-    return ((crossings.length - 1) * RATE) / (crossings.at(-1)! - crossings[0]!)
+    const crossings: number[] = []
+    for (let at = 1; at < part.length; at++) {
+      const [below, above] = [part[at - 1]!, part[at]!]
+      if (below < 0 && above >= 0) crossings.push(at - above / (above - below))
+    }
+    const periods = crossings.slice(1).map((at, index) => at - crossings[index]!)
+    const edge = periods.length >> 2
+    const usual = periods.sort((a, b) => a - b).slice(edge, periods.length - edge)
+    return usual.length === 0 ? 0 : (RATE * usual.length) / usual.reduce((sum, period) => sum + period, 0)
   }
 
   /** The sharpest bend of the wave. A tone has next to none, a click or a hole a large one. */
