@@ -7,6 +7,7 @@ import { audioInputArgs } from '../jobs/audio-input'
 import { anySignal, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { audioError, type MediaError } from '../jobs/errors'
 import { OutputTail } from '../jobs/output-tail'
+import { RequestKeys } from '../jobs/request-keys'
 import { startAudioProcess, type ToolOptions } from '../jobs/tool-process'
 import { type PcmIntegrity, PcmPeaks } from './pcm-peaks'
 
@@ -52,8 +53,7 @@ export class WavWaveformAnalyzer {
   readonly #queue = new SerialQueue()
   readonly #pending = new Map<string, Promise<AudioDecodeResult>>()
   readonly #closing = new AbortController()
-  readonly #signalNumbers = new WeakMap<AbortSignal, number>()
-  #signals = 0
+  readonly #keys = new RequestKeys()
   /** The running decoder, if any. */
   child: ChildProcess | undefined
 
@@ -65,7 +65,8 @@ export class WavWaveformAnalyzer {
     if (this.#closing.signal.aborted) throw closedError()
     if (!isAbsolute(path)) throw audioError('无效的音频素材', 'missing_media')
     throwIfAborted(options.signal)
-    const key = this.#key(path, options)
+    const { hashPcm = false, checkFrames = false } = options
+    const key = [this.#keys.of(path, options), hashPcm, checkFrames].join('\0')
     const shared = this.#pending.get(key)
     if (shared) return shared
     const signal = anySignal(options.signal, this.#closing.signal)
@@ -84,17 +85,6 @@ export class WavWaveformAnalyzer {
   /** Ends the running decode and refuses all others, for good. */
   dispose(): void {
     this.#closing.abort()
-  }
-
-  #key(path: string, { signal, requestKey, hashPcm, checkFrames }: DecodeOptions): string {
-    let owner = ''
-    if (requestKey) owner = `request:${requestKey}`
-    else if (signal) {
-      const number = this.#signalNumbers.get(signal) ?? ++this.#signals
-      this.#signalNumbers.set(signal, number)
-      owner = `signal:${number}`
-    }
-    return [path, owner, hashPcm === true, checkFrames === true].join('\0')
   }
 
   async #decode(

@@ -17,8 +17,10 @@ import { hashImportFile } from '../store/import-files'
 import { DeferredIndexWriter } from '../store/index-writer'
 import type { AudioVerification, StoredMedia } from '../store/records'
 import { WavWaveformAnalyzer } from './analyser'
+import type { AudioCheckRequest, ObservePhase } from './check-request'
+import { needsSeekIndex } from './full-check'
 import { mediaStat, missingMedia } from './media-status'
-import { AudioAssetVerifier, type AudioCheckRequest, needsSeekIndex, type ObservePhase } from './verifier'
+import { AudioAssetVerifier } from './verifier'
 
 const CACHE_NOT_SAVED = '保存音频检查缓存失败，下次启动会重新检查'
 

@@ -6,8 +6,9 @@ import type { AudioVerification, FlacFrameProof, StoredMedia } from '../store/re
 import { fakeTool, makeTone, temporaryFolder } from '../testing/tones'
 import { chunk, formatChunk, wavFile } from '../testing/wav'
 import { type AudioDecodeResult, WavWaveformAnalyzer } from './analyser'
+import type { AudioCheckRequest } from './check-request'
 import { declaredAudioData } from './container-facts'
-import { AudioAssetVerifier, type AudioCheckRequest } from './verifier'
+import { AudioAssetVerifier } from './verifier'
 
 const decoded = (more: Partial<AudioDecodeResult> = {}): AudioDecodeResult => ({
   duration: 1,
