@@ -1,6 +1,6 @@
 import { chunk, formatChunk, wavFile } from '../../src/desktop/media/testing/wav'
 import type { AudioTrack, Category, Project, Track } from '../../src/shared/show/records'
-import { musicCard, StoredMusic, writeLibrary } from '../harness/library'
+import { musicCard, StoredMusic, writeLibrary, writePreferences } from '../harness/library'
 
 const RATE = 4000
 const CATEGORIES: readonly Category[] = [
@@ -135,4 +135,5 @@ export async function prepareDemoShow(folder: string): Promise<void> {
   Object.assign(broken!, { mediaId: '0'.repeat(64) })
   await writeLibrary(folder, shows, { activeCategoryId: 'performance', selectedId: '颁奖背景乐' })
   await music.writeIndex()
+  await writePreferences(folder, { playedTrackStyle: true, durationStatsEnabled: true })
 }

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { LIBRARY_SCENES } from './library-scenes'
 import { TRANSPORT_SCENES } from './transport-scenes'
 
 /** One picture of the program, taken in every theme and language. */
@@ -28,6 +29,7 @@ export const SCENES: readonly Scene[] = [
   { name: 'main-scale-150', scale: 150 },
   { name: 'main-small-scale-200', width: 1040, height: 700, scale: 200 },
   { name: 'function-menu', arrange: openFunctionMenu },
+  ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,
   { name: 'sheet', path: '/sheet.html' },
   { name: 'sheet-scale-80', path: '/sheet.html', scale: 80 },

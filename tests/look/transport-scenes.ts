@@ -5,9 +5,10 @@ import type { Scene } from './scenes'
 const TALK = '主持人上场'
 const WAVE = '.stage-wave-shell'
 
-const card = (page: Page, name: string) => page.locator(`.tracks-viewport [data-track-id="${name}"]`).first()
+export const card = (page: Page, name: string) =>
+  page.locator(`.tracks-viewport [data-track-id="${name}"]`).first()
 
-async function select(page: Page, name: string): Promise<void> {
+export async function select(page: Page, name: string): Promise<void> {
   await page.locator('.sidebar .place', { hasText: /演出伴奏|Performance/ }).click()
   await card(page, name).click()
 }
@@ -18,7 +19,7 @@ async function onWave(page: Page, x: number, y = 0.5): Promise<readonly [x: numb
   return [box.x + x * box.width, box.y + y * box.height]
 }
 
-async function play(page: Page, name: string, at: number): Promise<void> {
+export async function play(page: Page, name: string, at: number): Promise<void> {
   await select(page, name)
   await page.keyboard.press('Enter')
   await page.locator('.stage-state.playing').waitFor()
@@ -28,7 +29,7 @@ async function play(page: Page, name: string, at: number): Promise<void> {
   await page.waitForTimeout(200)
 }
 
-const stop = (page: Page) => async () => {
+export const stop = (page: Page) => async () => {
   await page.mouse.up()
   await page.keyboard.up('Alt')
   await page.keyboard.press('Escape')

@@ -25,10 +25,22 @@ function clamp(at: number, last: number): number {
   return Math.max(WINDOW_MARGIN, Math.min(at, last))
 }
 
+export interface Beside {
+  gap?: number
+  /** The right edges stand above each other, not the left ones. */
+  end?: boolean
+}
+
 /** Under its anchor, or above it where there is more room, and always inside the window. */
-export function placeBeside(anchor: Box, surface: Extent, window: Extent, gap = 4): { x: number; y: number } {
+export function placeBeside(
+  anchor: Box,
+  surface: Extent,
+  window: Extent,
+  { gap = 4, end = false }: Beside = {},
+): { x: number; y: number } {
+  const x = end ? anchor.x + anchor.width - surface.width : anchor.x
   const under = anchor.y + anchor.height + gap
   const over = anchor.y - gap - surface.height
   const fits = under + surface.height <= window.height - WINDOW_MARGIN
-  return clampToWindow({ x: anchor.x, y: fits || over < WINDOW_MARGIN ? under : over, ...surface }, window)
+  return clampToWindow({ x, y: fits || over < WINDOW_MARGIN ? under : over, ...surface }, window)
 }

@@ -3,6 +3,7 @@ import { t } from '../text/i18n'
 import './surface.css'
 import './popover.css'
 import { Button } from './button'
+import type { Beside } from './clamp-to-window'
 import { useDismiss } from './use-dismiss'
 import { type Place, usePlacement } from './use-placement'
 
@@ -11,13 +12,16 @@ interface PopoverProps extends Omit<ComponentProps<'div'>, 'ref' | 'title'> {
   place: Place
   /** The button that opens and closes it, when it is not the place. */
   opener?: RefObject<HTMLElement | null>
+  /** How it stands beside its place. */
+  beside?: Beside
   onClose: () => void
 }
 
 /** A few controls or facts that belong to one place of the window. Exists while it is open. */
-export function Popover({ title, place, opener, onClose, className, children, ...rest }: PopoverProps) {
+export function Popover(props: PopoverProps) {
+  const { title, place, opener, beside, onClose, className, children, ...rest } = props
   const surface = useRef<HTMLDivElement>(null)
-  usePlacement(surface, place)
+  usePlacement(surface, place, beside)
   useDismiss(surface, onClose, opener ?? ('current' in place ? place : undefined))
   return (
     <div

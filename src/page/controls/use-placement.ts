@@ -1,11 +1,15 @@
 import { type RefObject, useLayoutEffect } from 'react'
-import { clampToWindow, placeBeside } from './clamp-to-window'
+import { type Beside, clampToWindow, placeBeside } from './clamp-to-window'
 
 /** Beside an element, or at a point of the window, such as that of a right click. */
 export type Place = RefObject<HTMLElement | null> | { x: number; y: number }
 
 /** Puts a floating surface (`position: fixed`) at its place before it is painted, wholly inside the window. */
-export function usePlacement(surface: RefObject<HTMLElement | null>, place: Place): void {
+export function usePlacement(
+  surface: RefObject<HTMLElement | null>,
+  place: Place,
+  { gap, end }: Beside = {},
+): void {
   useLayoutEffect(() => {
     const element = surface.current
     const view = element?.ownerDocument.defaultView
@@ -15,7 +19,7 @@ export function usePlacement(surface: RefObject<HTMLElement | null>, place: Plac
       const window = { width: view.innerWidth, height: view.innerHeight }
       const anchor = 'current' in place ? place.current?.getBoundingClientRect() : null
       const { x, y } = anchor
-        ? placeBeside(anchor, size, window)
+        ? placeBeside(anchor, size, window, { gap, end })
         : clampToWindow({ x: 0, y: 0, ...place, ...size }, window)
       element.style.left = `${x}px`
       element.style.top = `${y}px`
@@ -23,5 +27,5 @@ export function usePlacement(surface: RefObject<HTMLElement | null>, place: Plac
     put()
     view.addEventListener('resize', put)
     return () => view.removeEventListener('resize', put)
-  }, [surface, place])
+  }, [surface, place, gap, end])
 }

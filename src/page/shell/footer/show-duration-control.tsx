@@ -57,6 +57,7 @@ export const ShowDurationControl = memo(function ShowDurationControl(props: Show
         <Popover
           title={t('排演总时长')}
           place={button}
+          beside={{ gap: 12, end: true }}
           className="duration-panel"
           {...marked(MARK.keyExempt)}
           onClose={() => setOpen(false)}
