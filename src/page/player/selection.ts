@@ -11,7 +11,8 @@ const ONE_SHOW_ONLY = '搜索结果按演出分别选择，避免跨演出批量
 
 /** Which cards are selected, and what follows from it for transport, decks and sequences. */
 export function createSelection(core: PlayerCore): SelectionOps {
-  const { env, store, memory, library, guards, engine, clock, derived, ops } = core
+  const { env, store, memory, library, guards, engine, clock, scope, derived, ops } = core
+  scope.add(() => memory.selectionPreload?.())
 
   /** False: the card's show may not be opened now, and the operator was told. */
   function openShowOf(track: Track): boolean {
