@@ -1,5 +1,6 @@
 import type { Stop } from '#shared/scope'
 import type { AudioHost, PageEnv } from './env'
+import { frame } from './frames'
 
 function listen(target: EventTarget, events: readonly string[], run: () => void): Stop {
   const told = () => run()
@@ -21,6 +22,16 @@ export function browserAudio(): AudioHost {
   }
 }
 
+/** The browser's own clock, timers and frames. */
+export const browserClock: Pick<PageEnv, 'now' | 'timer' | 'frame'> = {
+  now: () => performance.now(),
+  timer(ms, run) {
+    const id = window.setTimeout(run, ms)
+    return () => window.clearTimeout(id)
+  },
+  frame,
+}
+
 /** What of the surroundings the page's other subjects know best. */
 export interface BrowserEnvParts {
   preferences: PageEnv['preferences']
@@ -33,16 +44,8 @@ export interface BrowserEnvParts {
 export function browserEnv(parts: BrowserEnvParts): PageEnv {
   return {
     ...parts,
-    now: () => performance.now(),
+    ...browserClock,
     wallClock: () => Date.now(),
-    timer(ms, run) {
-      const id = window.setTimeout(run, ms)
-      return () => window.clearTimeout(id)
-    },
-    frame(run) {
-      const id = requestAnimationFrame(run)
-      return () => cancelAnimationFrame(id)
-    },
     idle(run, limitMs) {
       const id = requestIdleCallback(run, { timeout: limitMs })
       return () => cancelIdleCallback(id)

@@ -60,10 +60,12 @@ export function layOutWaveBadges(frame: HTMLElement) {
       })
       .sort((a, b) => b.right - a.right)
     if (!actions || buttons.length === 0) return
+    // They are shorter in the second line, and would jump back and forth.
+    delete actions.dataset.secondLine
     const width = buttons.at(-1)!.getBoundingClientRect().right - buttons[0]!.getBoundingClientRect().left
     const shift = shiftActions(hanging, { left: edge, right: end }, width)
     set(actions, 'translate', shift ? `${shift}px` : null)
-    actions.toggleAttribute('data-second-line', shift === null)
+    if (shift === null) actions.dataset.secondLine = 'true'
   }
 
   function placeTime(): void {

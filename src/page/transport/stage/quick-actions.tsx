@@ -39,12 +39,18 @@ export const QuickActions = memo(function QuickActions(props: QuickActionsProps)
         >
           {wide && `↔ ${rounded(zoom, 1)} `}
           {tall && `↕ ${rounded(verticalScale, 2)} `}
-          {t('还原波形')}
+          <span className="word">{t('还原波形')}</span>
         </Button>
       )}
       {markers > 0 && (
-        <Button title={t('清空当前音乐的波形标记')} onClick={onClear}>
-          {t('清空标记')} {markers}
+        <Button
+          icon="delete"
+          aria-label={`${t('清空标记')} ${markers}`}
+          title={t('清空当前音乐的波形标记')}
+          onClick={onClear}
+        >
+          <span className="word">{t('清空标记')} </span>
+          {markers}
         </Button>
       )}
     </div>

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { normalizeWaveformMarkers } from '#shared/show/markers'
 import { isAudioTrack, type WaveformMarkerLink } from '#shared/show/records'
+import { browserClock } from '../../browser-env'
 import { useUiPreferences } from '../../preferences/store'
 import { useDerived, usePlayer, usePlayerState } from '../../shell/use-player'
 import { freshView, type StageInputs } from './gestures/stage'
@@ -16,18 +17,6 @@ const followPointer = (changed: () => void) => {
 }
 
 const NO_LINKS: readonly WaveformMarkerLink[] = []
-const clock = {
-  now: () => performance.now(),
-  timer(ms: number, run: () => void) {
-    const id = window.setTimeout(run, ms)
-    return () => window.clearTimeout(id)
-  },
-  frame(run: (now: number) => void) {
-    const id = requestAnimationFrame(run)
-    return () => cancelAnimationFrame(id)
-  },
-}
-
 /** Joins the transport card, the hand and the drawing of the stage waveform. */
 export function StageWaveController() {
   const { ops } = usePlayer()
@@ -52,7 +41,9 @@ export function StageWaveController() {
     onCueRange: ops.updateStageCueRange,
     onAddMarker: ops.addStageMarker,
   }
-  const [gestures] = useState(() => createStageGestures({ env: clock, page: document, platform }, inputs))
+  const [gestures] = useState(() =>
+    createStageGestures({ env: browserClock, page: document, platform }, inputs),
+  )
   useLayoutEffect(() => gestures.receive(inputs))
   useLayoutEffect(() => gestures.listen(), [gestures])
   const view = useSyncExternalStore(gestures.subscribe, gestures.view)
