@@ -35,7 +35,7 @@ function wav({
   channels = 1,
   samples = [],
   ...rest
-}: Wav): Uint8Array {
+}: Wav): Uint8Array<ArrayBuffer> {
   const little = container !== 'RIFX'
   const number = (value: number, width: number, float = false) => {
     const view = new DataView(new ArrayBuffer(8))
@@ -73,10 +73,10 @@ function wav({
 }
 
 /** In pieces that break wherever they like. */
-function streamed(bytes: Uint8Array, declared = bytes.length) {
+function streamed(bytes: Uint8Array<ArrayBuffer>, declared = bytes.length) {
   let at = 0
   const seen = { canceled: false }
-  const body = new ReadableStream<Uint8Array>({
+  const body = new ReadableStream<Uint8Array<ArrayBuffer>>({
     pull(controller) {
       const piece = bytes.slice(at, at + 7)
       at += 7
@@ -90,7 +90,7 @@ function streamed(bytes: Uint8Array, declared = bytes.length) {
   return { response: { body, headers: new Headers({ 'content-length': String(declared) }) }, seen }
 }
 
-const read = (bytes: Uint8Array, bins = 4, declared?: number) =>
+const read = (bytes: Uint8Array<ArrayBuffer>, bins = 4, declared?: number) =>
   readWavWaveform(streamed(bytes, declared).response, new ManualClock(), bins)
 
 const HALF_THEN_FULL = [0.25, -0.25, 0.5, -1]

@@ -1,3 +1,4 @@
+import { colorNames } from '#shared/show/card-fields'
 import { makeId } from '#shared/show/cards'
 import { sortModeOf, UNCATEGORIZED } from '#shared/show/order'
 import { insertImportedTracks } from '#shared/show/placement'
@@ -6,8 +7,6 @@ import { makeCategory } from '#shared/show/shows'
 import { importedTrackTitle, uniqueImportedCategoryName } from './import-names'
 import type { Importing, ImportRun } from './import-run'
 import type { ImportTarget } from './import-target'
-
-const COLOURS = ['teal', 'orange', 'cyan', 'coral', 'mint', 'amber'] as const
 
 /** A file that becomes a card. */
 export interface ImportedFileInput {
@@ -75,7 +74,7 @@ export function newCard(
     fadeIn: 0,
     fadeOut: 0,
     categoryId,
-    color: COLOURS[ordinal % COLOURS.length]!,
+    color: colorNames[ordinal % colorNames.length]!,
     loop: false,
     solo: true,
     volumeRatio: 100,
