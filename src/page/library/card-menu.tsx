@@ -168,6 +168,7 @@ function AssistantEntries({ library, notes, close, onClose }: AssistantProps) {
       </MenuItem>
       <MenuItem
         role="checkbox"
+        icon="sequence"
         checked={sent}
         disabled={showLocked || stageAssistantEditingDisabled || !onUpdateTracks}
         onClick={() => {
