@@ -19,7 +19,7 @@ export function startBrowserProcess(
   scheme: 'light' | 'dark',
 ): BrowserProcess {
   const child = spawn(executable, flags, {
-    env: { ...process.env, ...emptyWindowTheme(scheme) },
+    env: { ...process.env, ...emptyWindowTheme(scheme), ...textEncoding(process.env) },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     detached: process.platform !== 'win32',
   })
@@ -42,6 +42,12 @@ export function startBrowserProcess(
 function emptyWindowTheme(scheme: 'light' | 'dark'): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return {}
   return { GTK_THEME: scheme === 'dark' ? 'Adwaita:dark' : 'Adwaita' }
+}
+
+/** Where no language is set, as in many containers, the browser's storage would not survive a folder named 演出. */
+function textEncoding({ LC_ALL, LC_CTYPE, LANG }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const isUnicode = /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')
+  return process.platform !== 'linux' || isUnicode ? {} : { LC_ALL: 'C.UTF-8' }
 }
 
 function killGroup(child: ChildProcess): void {
