@@ -256,6 +256,11 @@ describe('the stop key in a text field', () => {
     expect(done).toEqual(['page', 'onLeftField Esc'])
   })
 
+  it('stops the music the second time, however soon that comes', () => {
+    press('Escape')
+    expect(press('Escape')).toBe('onLeftField Esc,onEscape')
+  })
+
   it('stops at once when no text can hold it', () => {
     shortcuts = { ...shortcuts, stop: 'F12' }
     expect(press('F12')).toBe('onEscape')

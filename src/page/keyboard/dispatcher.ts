@@ -43,7 +43,11 @@ type Decision =
     }
   | undefined
 
-type Rule = (press: KeyPressFacts, host: KeyboardHost) => Decision
+interface Context extends KeyboardHost {
+  leaveField(field: Element | null): void
+}
+
+type Rule = (press: KeyPressFacts, context: Context) => Decision
 
 const inside = (selector: string) => (press: KeyPressFacts) => press.inside(selector) !== null
 const capturing = inside(byMark(MARK.shortcutCapture))
@@ -154,12 +158,12 @@ const RULES: readonly Rule[] = [
     return marks ? { run: () => tell(WAVEFORM_MARKER) } : 'leave'
   },
 
-  function actionsInFields(press, host) {
+  function actionsInFields(press, { leaveField }) {
     if (!press.ownedByTarget) return undefined
     const { stop } = press.shortcuts
     const mode = press.typing && press.action === 'stop' ? stopWhileTyping(stop) : 'ignore'
     if (mode === 'stop') return undefined
-    return mode === 'ignore' ? 'leave' : { shared: true, run: () => leaveField(press.target, host) }
+    return mode === 'ignore' ? 'leave' : { shared: true, run: () => leaveField(press.target) }
   },
 
   function actions({ action, page, event }, { commands }) {
@@ -217,12 +221,27 @@ const OVER_SETTINGS: ReadonlySet<ShortcutAction> = new Set([
 
 const tell = (name: string, detail?: number) => window.dispatchEvent(new CustomEvent(name, { detail }))
 
-/** The field sees the key first, and can throw away what was half typed. */
-function leaveField(field: Element | null, { page, commands, platform, shortcuts }: KeyboardHost): void {
-  setTimeout(() => {
+/** Takes the focus out of a field once that has seen the key, so that it can throw away what was half typed. */
+function createFieldExit({ page, commands, platform, shortcuts }: KeyboardHost) {
+  let leaving: { field: Element | null; timer: ReturnType<typeof setTimeout> } | null = null
+
+  /** Answers the field that was being left. */
+  function finish(): Element | null {
+    if (!leaving) return null
+    const { field, timer } = leaving
+    leaving = null
+    clearTimeout(timer)
     if (page.activeElement === field) (field as HTMLElement | null)?.blur()
     commands.onLeftField(displayShortcut(shortcuts().stop, platform, t))
-  })
+    return field
+  }
+
+  return {
+    finish,
+    leaveField(field: Element | null): void {
+      leaving = { field, timer: setTimeout(finish) }
+    },
+  }
 }
 
 /**
@@ -230,11 +249,14 @@ function leaveField(field: Element | null, { page, commands, platform, shortcuts
  * the listeners of an open popover, find that closed, and stop the music with the same Escape.
  */
 export function installKeyboard(host: KeyboardHost): Stop {
+  const { finish, leaveField } = createFieldExit(host)
+  const context: Context = { ...host, leaveField }
   const onKeyDown = (event: KeyboardEvent) => {
-    const press = new KeyPressFacts(event, host.page, host.shortcuts())
+    // In a busy window the next key can come before the timer: it no longer belongs to the field.
+    const press = new KeyPressFacts(event, host.page, host.shortcuts(), finish())
     let decision: Decision
     for (const rule of RULES) {
-      decision = rule(press, host)
+      decision = rule(press, context)
       if (decision) break
     }
     if (!decision || decision === 'leave') return

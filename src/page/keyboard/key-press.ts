@@ -36,6 +36,8 @@ export class KeyPressFacts {
     readonly event: KeyboardEvent,
     readonly page: Document,
     readonly shortcuts: ShortcutMap,
+    /** A field that lost the focus when the key was already on its way to it. */
+    private readonly left: Element | null = null,
   ) {
     this.blocks = pageBlocks(page)
     this.isSpace = event.code === 'Space' || event.key === ' '
@@ -43,7 +45,10 @@ export class KeyPressFacts {
     this.composing = event.isComposing || event.keyCode === 229
   }
 
-  #target = lazy(() => asElement(playbackTargetForEvent(this.event, this.page)))
+  #target = lazy(() => {
+    const target = asElement(playbackTargetForEvent(this.event, this.page))
+    return target !== null && target === this.left ? this.page.activeElement : target
+  })
   #typing = lazy(() => isTextEntryTarget(this.target))
   #action = lazy(() => shortcutActionForEvent(this.event, this.shortcuts))
   #settings = lazy(() => isPlaybackSettingsBackground(this.target, this.page))
