@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -9,6 +9,7 @@ import { chooseFiles, dropFiles } from './harness/files'
 import { writePreferences } from './harness/library'
 import { PlayerApp } from './harness/player-app'
 import { until } from './harness/processes'
+import { makeSongs } from './harness/songs'
 
 let music: string
 let app: PlayerApp
@@ -57,4 +58,32 @@ test('music comes in by the button and by a drop, plays, and is back after a res
     ['finale', 0],
     ['opening', 1],
   ])
+})
+
+test('what can not be played is named with its reason, and stops nothing', async () => {
+  const noise = join(music, 'noise.mp3')
+  await writeFile(noise, 'no music at all')
+  await dropFiles(app.page, [noise, await tone('converted.aiff', 500)])
+  await readyCard('converted')
+  await app.sees('noise.mp3：无法完整解码此音频')
+})
+
+test('a cancelled import keeps what is in, and the window closes during the next one', async () => {
+  const songs = await makeSongs(join(music, 'Act 1'), 60)
+  const category = app.page.locator('.place', { hasText: 'Act 1' })
+  const { x, y } = (await app.page.locator('.place', { hasText: '结束音乐' }).boundingBox())!
+  await dropFiles(app.page, [songs], { x: x + 20, y: y + 10 })
+  await category.waitFor()
+  await app.click('取消导入')
+  await app.sees('已取消导入，已完成的音乐已保留')
+
+  await dropFiles(app.page, [songs], { x: x + 20, y: y + 10 })
+  await app.page.locator('.place', { hasText: 'Act 1 (2)' }).waitFor()
+  await app.quit()
+  const { categories, tracks } = (await savedLibrary()).projects[0]!
+  const sizes = categories
+    .slice(-2)
+    .map(({ id }) => tracks.filter(({ categoryId }) => categoryId === id).length)
+  expect(Math.min(...sizes)).toBeGreaterThanOrEqual(8)
+  expect(await app.leftProcesses()).toEqual([])
 })
