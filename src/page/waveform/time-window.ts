@@ -79,13 +79,15 @@ export function readWaveformWindow({
   const visible = Math.max(1, Math.ceil(span / step))
   const points = clamp(Math.round(finite(resolution, DEFAULT_POINTS)), 1, Math.min(MAX_POINTS, visible))
   const at = (point: number) => (start + (span * point) / points) / step
-  const levels = Array.from({ length: points }, (_, point) => {
+  const levels: number[] = []
+  for (let point = 0; point < points; point += 1) {
     const first = clamp(Math.floor(at(point)), 0, count - 1)
     const end = Math.max(first + 1, Math.min(count, Math.ceil(at(point + 1))))
     let highest = 0
-    for (let value = first; value < end; value += 1) highest = Math.max(highest, safeLevel(source[value]!))
-    return highest
-  })
+    // A value that is no number is never higher.
+    for (let value = first; value < end; value += 1) if (source[value]! > highest) highest = source[value]!
+    levels.push(safeLevel(highest))
+  }
   const quality = exact && step <= FINE_STEP ? 'fine' : 'coarse'
   return { ...times, sourceStepSeconds: step, quality, levels }
 }

@@ -1,6 +1,7 @@
 import { Scope } from '#shared/scope'
 import { byClass, CLASS } from '../../marks'
 import type { Footprint } from './label-layout'
+import { type LabelEdge, waveformCueLabelEdge } from './viewport'
 
 const GAP = 2
 
@@ -31,6 +32,11 @@ export function freeLane(label: Footprint, obstacles: readonly (Footprint & Lane
 }
 
 const LANES = 3
+const BEFORE: Record<LabelEdge, number> = { start: 0, center: 0.5, end: 1 }
+
+function write(element: HTMLElement, name: 'top' | 'translate', value: string): void {
+  if (element.style[name] !== value) element.style[name] = value
+}
 
 /**
  * Keeps markers, quick actions and the pointer's time from covering each other: badges stay inside the
@@ -41,60 +47,56 @@ export function layOutWaveBadges(frame: HTMLElement) {
   const actions = frame.querySelector<HTMLElement>(byClass(CLASS.waveActions))
   const buttons = [...(actions?.children ?? [])] as HTMLElement[]
   const badges = [...frame.querySelectorAll<HTMLElement>('.wave-marker b')]
-
-  const set = (element: HTMLElement, name: string, value: string | null) => {
-    if (element.style.getPropertyValue(name) === (value ?? '')) return
-    if (value === null) element.style.removeProperty(name)
-    else element.style.setProperty(name, value)
-  }
+  /** As last measured: a moving pointer must not have the page laid out again. */
+  let box = frame.getBoundingClientRect()
+  let obstacles: DOMRect[] = []
+  const timeSizes = new Map<number, { width: number; height: number }>()
 
   function layOut(): void {
-    const { left: edge, right: end } = frame.getBoundingClientRect()
+    box = frame.getBoundingClientRect()
     const hanging = badges
       .map((badge) => {
         const anchor = badge.parentElement!.getBoundingClientRect().left
-        const left = Math.max(edge, anchor - badge.offsetWidth)
+        const left = Math.max(box.left, anchor - badge.offsetWidth)
         const right = left + badge.offsetWidth
-        set(badge, 'translate', right > anchor + 0.5 ? `${right - anchor}px` : null)
+        write(badge, 'translate', right > anchor + 0.5 ? `${right - anchor}px` : '')
         return { left, right }
       })
       .sort((a, b) => b.right - a.right)
-    if (!actions || buttons.length === 0) return
-    // They are shorter in the second line, and would jump back and forth.
-    delete actions.dataset.secondLine
-    const width = buttons.at(-1)!.getBoundingClientRect().right - buttons[0]!.getBoundingClientRect().left
-    const shift = shiftActions(hanging, { left: edge, right: end }, width)
-    set(actions, 'translate', shift ? `${shift}px` : null)
-    if (shift === null) actions.dataset.secondLine = 'true'
+    if (actions && buttons.length > 0) {
+      // They are shorter in the second line, and would jump back and forth.
+      delete actions.dataset.secondLine
+      const width = buttons.at(-1)!.getBoundingClientRect().right - buttons[0]!.getBoundingClientRect().left
+      const shift = shiftActions(hanging, box, width)
+      write(actions, 'translate', shift ? `${shift}px` : '')
+      if (shift === null) actions.dataset.secondLine = 'true'
+    }
+    const labels = frame.querySelectorAll('.cue-grip > span')
+    obstacles = [...badges, ...buttons, ...labels].map((element) => element.getBoundingClientRect())
+    timeSizes.clear()
   }
 
-  function placeTime(): void {
+  /** Called with each place of the pointer, as part of the width. */
+  function placeTime(ratio: number): void {
     const time = frame.querySelector<HTMLElement>('.pointer-time')
     if (!time) return
-    const box = time.getBoundingClientRect()
-    const { top } = frame.getBoundingClientRect()
-    const step = box.height + GAP
-    const lanes = Array.from({ length: LANES }, (_, at) => ({
-      top: top + at * step,
-      bottom: top + at * step + box.height,
-    }))
-    const others = [...badges, ...buttons, ...frame.querySelectorAll('.cue-grip > span')]
-    const lane = freeLane(
-      box,
-      others.map((other) => other.getBoundingClientRect()),
-      lanes,
-    )
-    set(time, 'top', lane > 0 ? `${lane * step}px` : null)
+    // All figures are equally wide.
+    const length = time.textContent!.length
+    const { width, height } = timeSizes.get(length) ?? time.getBoundingClientRect()
+    timeSizes.set(length, { width, height })
+    const left = box.left + ratio * box.width - BEFORE[waveformCueLabelEdge(ratio)] * width
+    const lanes = Array.from({ length: LANES }, (_, at) => {
+      const top = box.top + at * (height + GAP)
+      return { top, bottom: top + height }
+    })
+    const lane = freeLane({ left, right: left + width }, obstacles, lanes)
+    write(time, 'top', lane > 0 ? `${lane * (height + GAP)}px` : '')
   }
 
-  const sizes = new ResizeObserver(() => {
-    layOut()
-    placeTime()
-  })
+  const sizes = new ResizeObserver(layOut)
   for (const element of [frame, ...badges, ...buttons]) sizes.observe(element)
   scope.add(() => sizes.disconnect())
   layOut()
-  placeTime()
   return { placeTime, disconnect: () => scope.dispose() }
 }
 

@@ -146,8 +146,9 @@ export function StageWave(props: StageWaveProps) {
     badges.current = layout
     return layout.disconnect
   }, [markers, links, clearable, id, duration, viewport, verticalScale, covered, locale])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another place of the pointer
-  useLayoutEffect(() => badges.current?.placeTime(), [shownTime])
+  useLayoutEffect(() => {
+    if (shownTime !== null) badges.current?.placeTime(shownTime)
+  }, [shownTime])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever these change is measured anew
   useLayoutEffect(() => {

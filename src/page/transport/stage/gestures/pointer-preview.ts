@@ -24,7 +24,6 @@ interface Hand {
  */
 export function createPointerPreview(stage: Stage, hand: () => Hand) {
   let location: PointerLocation | null = null
-  let pending: { at: At; frame: Element } | null = null
   let stale = false
 
   function locate(at: At, frame: Element): PointerLocation | null {
@@ -50,11 +49,6 @@ export function createPointerPreview(stage: Stage, hand: () => Hand) {
     return { ...lens, mode: 'seek', labelSeconds, fine: seek.fine }
   }
 
-  function settle(): void {
-    if (pending) location = locate(pending.at, pending.frame)
-    pending = null
-  }
-
   function refresh(): void {
     stale = true
     stage.change({})
@@ -63,11 +57,11 @@ export function createPointerPreview(stage: Stage, hand: () => Hand) {
   return {
     /** Where the pointer was last, on this card. */
     get location(): PointerLocation | null {
-      settle()
       return location?.trackId === stage.inputs.track?.id ? location : null
     },
-    follow({ clientX, clientY }: At, frame: Element): void {
-      pending = { at: { clientX, clientY }, frame }
+    follow(at: At, frame: Element): void {
+      // Measured with the event: within a frame, what was written before would have to be laid out first.
+      location = locate(at, frame)
       refresh()
     },
     /** Something else than the pointer changed what lies under it. */
@@ -76,7 +70,6 @@ export function createPointerPreview(stage: Stage, hand: () => Hand) {
     update() {
       if (!stale) return
       stale = false
-      settle()
       const card = cardOf(stage)
       if (!card || location?.trackId !== card.id) return stage.change({ hover: null, lens: null })
       // The waveform may have been zoomed under a resting pointer.
@@ -85,12 +78,10 @@ export function createPointerPreview(stage: Stage, hand: () => Hand) {
     },
     clear(): void {
       stale = false
-      pending = null
       stage.change({ hover: null, lens: null })
     },
     forget(): void {
       location = null
-      pending = null
     },
   }
 }
