@@ -31,9 +31,13 @@ async function importDropped(...paths: string[]): Promise<AudioImportResult> {
   await app.page.evaluate(() => {
     window.seen = { progress: [], dropped: 0 }
     window.ombrixDesktop?.onAudioImportProgress((progress) => window.seen.progress.push(progress))
-    window.addEventListener('dragover', (event) => event.preventDefault(), true)
-    window.addEventListener('drop', (event) => event.preventDefault(), true)
-    window.addEventListener('drop', () => (window.seen.dropped += 1), true)
+    // The page would import the drop by itself.
+    const keepFromPage = (event: Event) => {
+      event.preventDefault()
+      event.stopPropagation()
+      if (event.type === 'drop') window.seen.dropped += 1
+    }
+    for (const type of ['dragenter', 'dragover', 'drop']) window.addEventListener(type, keepFromPage, true)
   })
   await until('the drop', async () => {
     await dropFiles(app.page, paths)
