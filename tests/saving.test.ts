@@ -58,17 +58,15 @@ test('the music plays through every question, and the last choice is kept', asyn
   await rename(file, `${file}.away`)
   await mkdir(file)
   await app.closeWindow()
-  await (await app.window('确认结束本次使用')).click('#confirm').catch(() => {})
-  const failure = await app.window('关闭前保存失败，请检查磁盘空间和写入权限后重试')
+  await app.answer('确认结束本次使用', '#confirm')
+  const failure = '关闭前保存失败，请检查磁盘空间和写入权限后重试'
+  await app.window(failure)
   await stillPlays()
-  await failure
-    .getByText('返回软件')
-    .click()
-    .catch(() => {})
+  await app.answer(failure, 'text=返回软件')
   await rmdir(file)
   await rename(`${file}.away`, file)
 
-  await app.page.getByText('finale').first().click()
+  await app.page.click('[data-track-id=finale]')
   await app.quit()
   expect((await stored()).selectedId).toBe('finale')
   expect(await app.leftProcesses()).toEqual([])

@@ -185,11 +185,12 @@ export class PlayerApp {
     await this.#sound?.unplug(output)
   }
 
-  /** Presses a button in a small window, which may close before the click has ended. */
-  async answer(title: string, button: string): Promise<void> {
-    const dialog = await this.window(title)
-    const closed = new Promise((resolve) => dialog.once('close', resolve))
-    await Promise.race([closed, dialog.click(button)]).catch(() => closed)
+  /** Presses a button in a small window and waits until it has closed: then the main window hears again. */
+  async answer(text: string, button: string): Promise<void> {
+    const dialog = await this.window(text)
+    // The window may go before the click has quite ended.
+    await dialog.click(button).catch(() => {})
+    await until(`the window that says "${text}" to close`, () => dialog.isClosed())
   }
 
   /** Closes the window as the operator does, confirms, and waits until the program has ended. */

@@ -43,25 +43,25 @@ export class DialogWindows {
     const parent = options.parent as ModalParent | undefined
     if (parent?.destroyed) return null
     const parentSession = await parent?.session()
-    await parentSession?.call('Input.setIgnoreInputEvents', { ignore: true })
+    const setDeaf = async (ignore: boolean) => parentSession?.call('Input.setIgnoreInputEvents', { ignore })
+    await setDeaf(true)
+    let dialog: PageTarget | undefined
+    const stops = [
+      parent?.on('focus', () => void dialog?.session.call('Page.bringToFront').catch(() => {})),
+      parent?.on('closed', () => this.#answers.get(dialog?.id ?? '')?.(null)),
+    ]
     try {
-      const dialog = await this.#browser.open(
-        `data:text/html;charset=utf-8,${encodeURIComponent(options.html)}`,
-        options,
-      )
-      const stops = [
-        parent?.on('focus', () => void dialog.session.call('Page.bringToFront').catch(() => {})),
-        parent?.on('closed', () => this.#answers.get(dialog.id)?.(null)),
-      ]
-      try {
-        return await this.#ask(dialog, options, parentSession)
-      } finally {
-        for (const stop of stops) stop?.()
+      const address = `data:text/html;charset=utf-8,${encodeURIComponent(options.html)}`
+      dialog = await this.#browser.open(address, options)
+      return await this.#ask(dialog, options, parentSession)
+    } finally {
+      for (const stop of stops) stop?.()
+      // First of all: whoever sees the dialog go may click at once.
+      await setDeaf(false).catch(() => {})
+      if (dialog) {
         this.#answers.delete(dialog.id)
         this.#browser.closePage(dialog.id)
       }
-    } finally {
-      await parentSession?.call('Input.setIgnoreInputEvents', { ignore: false }).catch(() => {})
     }
   }
 
