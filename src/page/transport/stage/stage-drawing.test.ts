@@ -40,7 +40,7 @@ const attach = (options: Partial<StageDrawingOptions> = {}) =>
       trackId: 'card',
       duration: 100,
       playbackRate: 2,
-      viewport: FULL_WAVEFORM,
+      viewport: () => FULL_WAVEFORM,
       hover: () => null,
       previewSeconds: null,
       isPlaying: false,
@@ -74,7 +74,7 @@ it('follows the published position of a paused card, and its own one on the moni
 })
 
 it('stays where a stopped card will start, and out of sight beyond the edge', () => {
-  attach({ previewSeconds: 60, viewport: { start: 0.2, end: 0.4 } })
+  attach({ previewSeconds: 60, viewport: () => ({ start: 0.2, end: 0.4 }) })
   published.setPrimary(25)
   expect([painted, place()]).toEqual([['60!'], 'hidden'])
 })

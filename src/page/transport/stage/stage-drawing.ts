@@ -18,7 +18,7 @@ export interface StageDrawingOptions {
   trackId: string | null
   duration: number
   playbackRate: number | undefined
-  viewport: WaveformViewport
+  viewport(): WaveformViewport
   /** Where the pointer is over this card. */
   hover(): PointerLocation | null
   /** A paused position that holds the playhead. */
@@ -35,7 +35,7 @@ export function attachStageWaveDrawing(
   smooth: StageWaveClock = stageWaveClock,
   published: PlaybackClock = playbackClock,
 ) {
-  const { frame, playhead, layer, trackId, duration, playbackRate, viewport, previewSeconds } = options
+  const { frame, playhead, layer, trackId, duration, playbackRate, previewSeconds } = options
   const scope = new Scope()
   let travel = layer?.clientWidth ?? 0
   let seconds = 0
@@ -75,7 +75,7 @@ export function attachStageWaveDrawing(
     const known = trackId !== null && position !== undefined && Number.isFinite(position)
     seconds = known ? Math.max(0, position) : 0
     const percent = hasLength(duration) ? Math.min(100, (seconds / duration) * 100) : 0
-    place = viewRatio(percent / 100, viewport)
+    place = viewRatio(percent / 100, options.viewport())
     if (exact || percent !== painted) {
       options.paintProgress(percent, exact)
       settled = exact
@@ -114,7 +114,12 @@ export function attachStageWaveDrawing(
   }
   draw(previewSeconds ?? live() ?? lastPublished(), true)
 
-  return { refreshHover, dispose: () => scope.dispose() }
+  return {
+    refreshHover,
+    /** The waveform was zoomed. */
+    redraw: () => draw(seconds, true),
+    dispose: () => scope.dispose(),
+  }
 }
 
 export type StageDrawing = ReturnType<typeof attachStageWaveDrawing>

@@ -69,6 +69,8 @@ export function StageWave(props: StageWaveProps) {
   const playhead = useRef<HTMLElement>(null)
   const progress = useRef<WaveformProgressHandle>(null)
   const drawing = useRef<StageDrawing>(null)
+  const latestViewport = useRef(viewport)
+  latestViewport.current = viewport
   const badges = useRef<BadgeLayout>(null)
   const covered = notice != null
 
@@ -115,7 +117,7 @@ export function StageWave(props: StageWaveProps) {
       trackId: id,
       duration,
       playbackRate: track?.playbackRate,
-      viewport,
+      viewport: () => latestViewport.current,
       hover: () => gestures.view().hover,
       previewSeconds,
       isPlaying,
@@ -124,18 +126,9 @@ export function StageWave(props: StageWaveProps) {
     })
     drawing.current = leaf
     return leaf.dispose
-  }, [
-    id,
-    duration,
-    track?.playbackRate,
-    viewport,
-    previewSeconds,
-    isPlaying,
-    bus,
-    visible,
-    covered,
-    gestures,
-  ])
+  }, [id, duration, track?.playbackRate, previewSeconds, isPlaying, bus, visible, covered, gestures])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another part of the card is shown
+  useLayoutEffect(() => drawing.current?.redraw(), [viewport])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another place of the pointer
   useLayoutEffect(() => drawing.current?.refreshHover(), [hover])
 
