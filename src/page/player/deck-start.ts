@@ -11,6 +11,8 @@ import {
 import type { PlayerCore } from './core'
 
 export interface DeckStart {
+  /** The command of the bus that this start obeys. */
+  command: number
   restart: boolean
   /** A paused card goes on: what its markers have started stays started. */
   resumePaused?: boolean
@@ -29,6 +31,7 @@ export function beginDeck({ memory }: PlayerCore, deck: Deck, track: Track, star
     deck.markerPlayback?.needsBegin() ||
     (!start.resumePaused && (deck.playedGeneration === undefined || outside))
 
+  memory.startCommands.set(deck, start.command)
   deck.generation += 1
   deck.pending = true
   deck.playRequested = true

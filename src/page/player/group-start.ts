@@ -80,7 +80,11 @@ class GroupStart {
       if (!deck) throw new Error('no deck')
       memory.pausedPlayback.delete(track.id)
       const position = seeks.get(track, 'main')
-      const generation = beginDeck(this.#core, deck, ops.scheduledTrack(track), { restart: true, position })
+      const generation = beginDeck(this.#core, deck, ops.scheduledTrack(track), {
+        command: this.#command,
+        restart: true,
+        position,
+      })
       this.#members.push({ track, deck, generation, started: false })
     } catch (error) {
       this.#markFailed(track, 'preparation', error)

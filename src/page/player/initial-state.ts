@@ -66,6 +66,7 @@ export function newMemory(): PlayerMemory {
     pausedPlayback: new Map(),
     resumePositions: new Map(),
     inspections: new Map(),
+    startCommands: new WeakMap(),
     fadeTails: new WeakMap(),
     manualEnds: new Map(),
     navigationGeneration: 0,

@@ -59,6 +59,22 @@ it('a solo card fades the others out, but only once it sounds', async () => {
   expect(player.store.get().playingId).toBe('new')
 })
 
+it('a card that is layered before the solo card sounds stays, and if it fails the solo card has the transport', async () => {
+  const player = await go({ cards: [{ name: 'old' }, { name: 'solo' }, { name: 'layer', solo: false }] })
+  const both = async () => {
+    await player.open('old')
+    player.ops.handlePlayTrack(player.card('solo'))
+    player.ops.handlePlayTrack(player.card('layer'))
+    await player.advance(0.5)
+    return { heard: Object.keys(player.heard()), primary: player.store.get().playingId }
+  }
+  expect(await both()).toEqual({ heard: ['solo', 'layer'], primary: 'layer' })
+  await player.press('Escape')
+  player.media('layer').fail(4)
+  player.audio.files.set(player.card('layer').src!, { errorCode: 4 })
+  expect(await both()).toEqual({ heard: ['solo'], primary: 'solo' })
+})
+
 it('refuses a sixth card and says so', async () => {
   const names = ['1', '2', '3', '4', '5', '6']
   const player = await go({ cards: names.map((name) => ({ name, solo: false })) })

@@ -71,6 +71,7 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
     const position = byHand ? core.seeks.get(track, bus) : undefined
     if (!options.resumePaused) memory.pausedPlayback.delete(id)
     generation = beginDeck(core, deck, ops.scheduledTrack(track), {
+      command,
       restart: start.restart,
       resumePaused: options.resumePaused,
       position,
@@ -88,11 +89,14 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
   core.store.batch(() => {
     confirmDeck(core, deck, track)
     if (start.exclusive) {
-      for (const [other, { outputBus }] of engine.decks) {
-        if (other !== id && outputBus === bus) ops.fadeAndStopDeck(other)
+      for (const [other, otherDeck] of engine.decks) {
+        const newer = (memory.startCommands.get(otherDeck) ?? 0) > command
+        if (other !== id && otherDeck.outputBus === bus && !newer) ops.fadeAndStopDeck(other)
       }
     }
-    if (!start.marker && memory.bus[bus].commandGeneration === command) takeTransport(core, start, deck)
+    if (start.marker) return
+    if (memory.bus[bus].commandGeneration === command) takeTransport(core, start, deck)
+    else if (bus === 'main') followUntilNewerSounds(core, id, deck)
   })
 }
 
@@ -121,6 +125,11 @@ function stillWanted({ library }: PlayerCore, start: StartRequest, deck: Deck, g
     abandonDeck(deck)
     return false
   }
+}
+
+/** A newer start gets the transport once it sounds, and it may fail: until then the transport isn't left empty. */
+function followUntilNewerSounds({ store, ops }: PlayerCore, id: string, deck: Deck): void {
+  if (!ops.readPlaybackSession(store.get().playingId)) ops.turnPrimary(id, deck.audio.currentTime || 0)
 }
 
 function takeTransport({ store, memory, clock, ops }: PlayerCore, start: StartRequest, deck: Deck): void {

@@ -157,6 +157,8 @@ export interface PlayerMemory {
   readonly resumePositions: Map<string, number>
   /** Card to the token of the start that waits for its media check: without its token a start gives up. */
   readonly inspections: Map<string, object>
+  /** The command of its bus that last started the deck: an exclusive start replaces only older ones. */
+  readonly startCommands: WeakMap<Deck, number>
   /** Decks that an exclusive start fades out, at that generation: they don't count against the limit. */
   readonly fadeTails: WeakMap<Deck, number>
   /** Card to the deck generation whose end the operator reached by hand. */
