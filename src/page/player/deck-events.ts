@@ -85,9 +85,12 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     const wasPrimary = isPrimary()
     deck.markerPlayback?.finish()
     deck.playRequested = false
-    rewind(track)
-    if (wasPrimary) ops.handoffPrimary(id)
-    void ops.advanceSequential(id, generation, wasPrimary)
+    // In one go: what follows goes by records of this card, which are tidied away once it is silent.
+    store.batch(() => {
+      rewind(track)
+      if (wasPrimary) ops.handoffPrimary(id)
+      void ops.advanceSequential(id, generation, wasPrimary)
+    })
   }
 
   function rewind(track: Track): void {

@@ -1,14 +1,16 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
+import type { Project } from '#shared/show/records'
 import { createTestDesktop } from '../testing/desktop'
-import { go, testLibrary, testShow } from '../testing/player'
+import { go, type TestCard, testLibrary, testShow } from '../testing/player'
 
-async function listening() {
+async function listening(more: readonly TestCard[] = [], fields: Partial<Project> = {}) {
   const mediaIds = { hall: 'a'.repeat(64), ears: 'b'.repeat(64) }
-  const show = testShow([
+  const cards: TestCard[] = [
     { name: 'hall', mediaId: mediaIds.hall, solo: false },
-    { name: 'ears', mediaId: mediaIds.ears, monitorOutput: true },
-  ])
+    { name: 'ears', mediaId: mediaIds.ears, monitorOutput: true, cueOut: 10 },
+  ]
+  const show = testShow([...cards, ...more], fields)
   const desktop = createTestDesktop(testLibrary([show]), {
     'ombrixProSettings.get': () => ({ enabled: true, deviceId: 'phones' }),
   })
@@ -42,6 +44,20 @@ it('a monitor that is pulled falls silent, and the hall plays on', async () => {
   await player.open('ears')
   await player.advance(2)
   expect(heard()).toEqual(['hall'])
+})
+
+it('a sequence on the monitor goes on however many cards were looked at meanwhile', async () => {
+  const idle = ['x', 'y', 'z'].map((name) => ({ name }))
+  const cards = [{ name: 'next', monitorOutput: true }, ...idle]
+  const { player } = await listening(cards, { sequential: true, sequentialCategoryId: 'category' })
+  player.ops.chooseCategory('category')
+  await player.open('ears')
+  for (const { name } of idle) {
+    player.select(name)
+    await player.advance(0.2)
+  }
+  await player.advance(10)
+  expect(player.store.get()).toMatchObject({ playingIds: ['next'], monitorPrimaryId: 'next' })
 })
 
 it('switched off, no card belongs to the monitor any more', async () => {
