@@ -20,6 +20,18 @@ it('joins changes into one write, a moment after the last', async () => {
   expect(player.store.get().saveState).toBe('saved')
 })
 
+it('saves changes also while a start hangs', async () => {
+  const desktop = createTestDesktop(library())
+  const player = await go({ desktop: desktop.bridge })
+  player.select('song')
+  await player.advance(0.2)
+  player.media('song').stall(true)
+  await player.open('song')
+  player.ops.patchTrack('song', { title: 'renamed' })
+  await player.advance(3)
+  expect(desktop.saved?.projects[0]?.tracks[0]?.title).toBe('renamed')
+})
+
 it('writes nothing for a selection, a category or a waveform, but keeps them for the close', async () => {
   const mediaId = 'a'.repeat(64)
   const desktop = createTestDesktop(testLibrary([testShow([{ name: 'song', mediaId, src: undefined }])]))

@@ -10,6 +10,8 @@ const SAVE_AFTER_MS = 350
 /** The saved form of a large library is prepared in a quiet moment, never on the way to a sound. */
 const PREPARE_WITHIN_MS = 100
 const RETRY_MS = 50
+/** A start that hangs must not keep the library from being saved. */
+const MOST_RETRIES = 20
 const CLOSE_TRIES = 8
 /** Imported music is saved between its batches, but not more often than this. */
 const CHECKPOINT_MS = 2000
@@ -94,12 +96,15 @@ export function createSaving(core: PlayerCore): SavingOps {
   }
 
   let savedProjects = prepared()
+  let retries = 0
   function lookAtProjects(): void {
     preparation = null
-    if ([...engine.decks.values()].some((deck) => deck.pending)) {
+    if (retries < MOST_RETRIES && [...engine.decks.values()].some((deck) => deck.pending)) {
+      retries += 1
       preparation = env.timer(RETRY_MS, lookAtProjects)
       return
     }
+    retries = 0
     const next = prepared()
     if (next === savedProjects) return
     savedProjects = next
