@@ -1,7 +1,10 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
+import { createTestAudio } from '../testing/audio-host'
 import { createTestDesktop } from '../testing/desktop'
+import { createTestEnv } from '../testing/env'
 import { go, testLibrary, testShow } from '../testing/player'
+import { createPlayer } from './player'
 
 const media = (letter: string) => letter.repeat(64)
 const asset = (duration: number) => ({
@@ -64,6 +67,27 @@ it('checks the open show in the background, and at once what should play', async
   await player.advance(0.5)
   expect(player.store.get().playingId).toBe('d')
   expect(player.card('c').status).toBe('checking')
+})
+
+it('checks first what is on screen, which the library reports while the show is still being drawn', async () => {
+  const names = ['a', 'b', 'c', 'd', 'e', 'f']
+  const env = createTestEnv()
+  const asked: string[] = []
+  const cards = names.map((name) => ({ name, mediaId: media(name), src: undefined }))
+  const desktop = createTestDesktop(testLibrary([testShow(cards)]), {
+    'ombrixDesktop.inspectAudioAsset': (id) => {
+      asked.push(id[0]!)
+      return new Promise((resolve) => void env.timer(200, () => resolve(asset(180))))
+    },
+  })
+  const player = createPlayer({ audio: createTestAudio(env.clock), env, desktop: desktop.bridge })
+  const stop = player.store.subscribe(() => {
+    if (player.store.get().projects[0]!.tracks.length === 0) return
+    stop()
+    player.ops.setResourceVisibleTrackIds(['d', 'e', 'f'])
+  })
+  await env.advance(2)
+  expect(asked).toEqual(['d', 'e', 'f', 'a', 'b', 'c'])
 })
 
 it('a start that was stopped during its check stays silent', async () => {

@@ -85,14 +85,15 @@ export function createRestoredChecks(core: PlayerCore) {
     })
   }
 
-  const rescope = () => {
+  const rescope = (first: readonly string[] = []) => {
     const tracks = library.activeProject()?.tracks ?? []
     queue?.setScope(
       tracks.map((track) => track.id),
-      memory.visibleTrackIds,
+      [...first, ...memory.visibleTrackIds],
     )
   }
 
+  scope.add(moving.subscribe(() => queue?.setPaused(moving.get())))
   scope.add(() => {
     gathering?.()
     queue?.dispose()
@@ -124,16 +125,17 @@ export function createRestoredChecks(core: PlayerCore) {
     },
     /** From here on the checks go with the open show, and wait while sound plays. */
     follow(): void {
-      memory.visibleTrackIds = store.get().selection.ids
-      rescope()
-      store.watch(() => library.activeProject()?.tracks, rescope)
+      rescope(store.get().selection.ids)
+      store.watch(
+        () => library.activeProject()?.tracks,
+        () => rescope(),
+      )
       store.watch(
         (state) => state.playingIds.length,
         (playing) => {
           if (playing === 0) queue?.resumeBackground()
         },
       )
-      moving.subscribe(() => queue?.setPaused(moving.get()))
     },
   }
 }
