@@ -78,6 +78,9 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
   scope.add(() => engine.teardown())
   const memory = newMemory()
   const moving = createMoving()
+  const capacity = new PlaybackCapacity(() => occupiedPlaces({ engine, memory }))
+  // Whoever still waits to start gives up with the window.
+  scope.add(() => capacity.cancel())
   const platform = desktop?.ombrixDesktop.platform ?? 'web'
 
   const base = {
@@ -99,7 +102,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
       playbackProfile: globalThis.navigator?.userAgent ?? '',
     }),
     waveforms: createWaveforms({ audio, env, desktop }),
-    capacity: new PlaybackCapacity(() => occupiedPlaces({ engine, memory })),
+    capacity,
     seeks: new PausedSeekPositions(),
     scope,
     ops: {} as PlayerOps,
