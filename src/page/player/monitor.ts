@@ -44,7 +44,7 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
     async changeMonitorSettings(next) {
       const { loaded, saving } = settings.state.get()
       if (!loaded || saving || memory.monitorTransition || store.get().showLocked || guards.commands()) return
-      const known = core.outputs.records.get().some((record) => record.deviceId === next.deviceId)
+      const known = store.get().outputIdentities.some(({ deviceId }) => deviceId === next.deviceId)
       if (next.enabled && (!next.deviceId || !known)) {
         ops.notify('请先选择可用的监听输出设备', 'error')
         return

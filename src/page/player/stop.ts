@@ -133,6 +133,7 @@ export function createStops(core: PlayerCore): StopOps {
       endSequence('monitor')
       store.batch(() => {
         store.set({ monitorPrimaryId: null })
+        ops.setTransportMonitorId(null)
         for (const [id, deck] of engine.decks) {
           if (deck.outputBus !== 'monitor') continue
           memory.pausedPlayback.delete(id)
