@@ -96,6 +96,8 @@ export async function receiveFile(
       if (size !== status.size || moved(status, await source.stat())) {
         throw audioError('检查期间素材发生变化，请重新导入', 'source_changed')
       }
+      // The index that names the file outlives a power cut, and so must its bytes.
+      await target.datasync()
     } finally {
       await target.close()
     }
