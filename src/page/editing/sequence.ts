@@ -3,12 +3,12 @@ import {
   categorySequence,
   sequenceContains,
   sequenceSelection,
-  sequentialAudioQueue,
   sequentialInCategory,
   setCategorySequence,
 } from '#shared/show/sequences'
 import type { OutputBus } from '../audio/decks/deck'
 import { BUSES, type PlayerCore, primaryOf } from '../player/core'
+import { sequenceOnBus } from '../player/playback-lists'
 import type { PlaybackList } from '../player/state'
 import type { EditingOps } from './ops'
 
@@ -37,11 +37,7 @@ export function createSequences({
       memory.playbackLists.set(id, { ...list, sequenceCategoryId: view })
     }
     here.handledEnds.clear()
-    here.queue = sequentialInCategory(project, view)
-      ? sequentialAudioQueue(project, view)
-          .filter((track) => ops.desiredOutputBus(track) === bus)
-          .map((track) => track.id)
-      : []
+    here.queue = sequenceOnBus({ ops }, project, view, bus)
   }
 
   return {

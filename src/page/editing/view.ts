@@ -2,12 +2,9 @@ import { isAudioTrack } from '#shared/show/records'
 import type { PlayerCore } from '../player/core'
 import type { EditingOps } from './ops'
 
-const OTHER_SHOW_LOCKED = '演出锁已开启，解锁后才能选择其他演出的搜索结果'
-
 /** Opening a category, and playing a card out of the library. */
 export function createViewEdits({
   store,
-  library,
   ops,
 }: PlayerCore): Pick<EditingOps, 'chooseCategory' | 'handlePlayTrack'> {
   return {
@@ -25,12 +22,10 @@ export function createViewEdits({
     },
 
     handlePlayTrack(track) {
-      const { showLocked, activeProjectId } = store.get()
-      if (showLocked && library.projectOf(track.id)?.id !== activeProjectId) {
-        return ops.notify(OTHER_SHOW_LOCKED)
-      }
       ops.selectTrack(track)
-      if (isAudioTrack(track)) void ops.playCue(track)
+      // Under the show lock, a card of another show can't be selected.
+      const selected = store.get().selection.primaryId === track.id
+      if (selected && isAudioTrack(track)) void ops.playCue(track)
     },
   }
 }

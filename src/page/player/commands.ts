@@ -9,6 +9,7 @@ import { BUSES, type PlayerCore } from './core'
 import { MANUAL_END } from './cue-range'
 import type { CommandOps } from './ops'
 import { firstOfSequence } from './selection'
+import { STILL_CHECKING } from './start-check'
 
 const NOTHING_SELECTED = '请先单击选择一首音乐'
 
@@ -137,7 +138,7 @@ export function createCommands(core: PlayerCore): CommandOps {
       }
       const refusal = guards.start(track, 'request')
       if (refusal || track.status !== 'ready') {
-        const message = refusal ? refusal.message : track.error || '音乐仍在检查中，READY 后才可播放'
+        const message = refusal ? refusal.message : track.error || STILL_CHECKING
         if (message) ops.notify(message)
         return
       }

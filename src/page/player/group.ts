@@ -5,6 +5,7 @@ import { recordPlaybackDiagnostic } from '../shell/diagnostics'
 import { BUSES, type PlayerCore } from './core'
 import { type AskedFor, startTogether } from './group-start'
 import type { GroupOps } from './ops'
+import { monitorUnknown } from './routes'
 
 /** The cards of a group that go to one bus. */
 interface BusPart {
@@ -26,7 +27,8 @@ export function createGroup(core: PlayerCore): GroupOps {
     const tracks = members.filter((track) => ops.desiredOutputBus(track) === bus)
     if (!tracks.every((track) => track.solo)) return { bus, tracks }
     const { primaryId } = store.get().selection
-    return { bus, tracks: [tracks.find((track) => track.id === primaryId) ?? tracks[0]!].filter(Boolean) }
+    const meant = tracks.find((track) => track.id === primaryId) ?? tracks[0]
+    return { bus, tracks: meant ? [meant] : [] }
   }
 
   /** False: the start was overtaken during the media checks, or the cards are no longer what was asked for. */
@@ -74,8 +76,7 @@ export function createGroup(core: PlayerCore): GroupOps {
       const asked = store.get()
       const members = latestAudio(tracks)
       if (members.length > PLAYBACK_LIMIT) return ops.notify(PLAYBACK_LIMIT_MESSAGE)
-      const unready = members.some((track) => track.monitorOutput) && !store.get().monitorSettingsReady
-      if (unready) return ops.notify('监听设置尚未就绪，请打开设置检查监听输出后再播放。', 'error')
+      if (monitorUnknown(core, members)) return
 
       const parts = BUSES.map((bus) => partFor(bus, members)).filter((part) => part.tracks.length > 0)
       if (parts.length === 0) return

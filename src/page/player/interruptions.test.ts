@@ -62,7 +62,7 @@ it('starts no card while the project data is about to move, and lets the soundin
   await player.open('b')
   await player.advance(1)
   expect(player.heard()).toEqual({ a: 1 })
-  expect(await desktop.close()).toMatchObject({ ok: false })
+  expect(await desktop.close()).toEqual({ ok: false, message: '正在准备迁移，请稍候' })
 
   desktop.emit('ombrixDesktop.onProjectStorageRestartFailed', { stage: 'prepare', message: '' })
   await player.open('b')

@@ -61,25 +61,3 @@ it('on macOS the slider moves the computer’s volume, and follows it', async ()
   await player.advance(5)
   expect(player.store.get().volume).toBe(20)
 })
-
-it('while the project data moves, nothing starts and what sounds goes on', async () => {
-  const desktop = createTestDesktop(
-    testLibrary([
-      testShow([
-        { name: 'a', mediaId: 'a'.repeat(64) },
-        { name: 'b', mediaId: 'b'.repeat(64) },
-      ]),
-    ]),
-  )
-  const player = await go({ desktop: desktop.bridge })
-  await player.open('a')
-  desktop.emit('ombrixDesktop.onProjectStoragePrepareRestart', undefined)
-  await player.open('b')
-  await player.advance(1)
-  expect(player.store.get().playingIds).toEqual(['a'])
-  await expect(desktop.close()).resolves.toEqual({ ok: false, message: '正在准备迁移，请稍候' })
-  desktop.emit('ombrixDesktop.onProjectStorageRestartFailed', { stage: 'save', message: '' })
-  await player.open('b')
-  await player.advance(1)
-  expect(player.store.get().playingIds).toEqual(['b'])
-})

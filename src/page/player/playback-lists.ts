@@ -1,5 +1,11 @@
-import { type AudioTrack, isAudioTrack, type ShowView } from '#shared/show/records'
-import { playbackSequenceCategory, sequenceContains, sequentialAudioQueue } from '#shared/show/sequences'
+import { type AudioTrack, isAudioTrack, type Project, type ShowView } from '#shared/show/records'
+import {
+  playbackSequenceCategory,
+  sequenceContains,
+  sequentialAudioQueue,
+  sequentialInCategory,
+} from '#shared/show/sequences'
+import type { OutputBus } from '../audio/decks/deck'
 import { trimIdleDecks } from '../audio/decks/disposal'
 import { BUSES, type PlayerCore, primaryOf } from './core'
 import type { StartRequest } from './start-request'
@@ -23,9 +29,21 @@ export function startList(
   }
 }
 
+/** The cards of a view's sequence that belong to a bus; none while the view isn't played in order. */
+export function sequenceOnBus(
+  { ops }: Pick<PlayerCore, 'ops'>,
+  project: Project,
+  view: ShowView,
+  bus: OutputBus,
+): string[] {
+  if (!sequentialInCategory(project, view)) return []
+  const tracks = sequentialAudioQueue(project, view)
+  return tracks.filter((track) => ops.desiredOutputBus(track) === bus).map((track) => track.id)
+}
+
 /** Writes down where a starting card comes from, and sets the sequence that its end goes on with. */
 export function recordPlaybackList(core: PlayerCore, start: StartRequest, track: AudioTrack): void {
-  const { memory, library, ops } = core
+  const { memory, library } = core
   const { id, bus, options, restart, marker } = start
   const { fromSequential, layered, resumePaused, navigationIntent } = options
   const before = memory.playbackLists.get(id)
@@ -49,11 +67,7 @@ export function recordPlaybackList(core: PlayerCore, start: StartRequest, track:
   here.handledEnds.clear()
   const view = list.sequenceCategoryId
   const continues = sequenceContains(owner, id, view) && (!layered || resumePaused)
-  here.queue = continues
-    ? sequentialAudioQueue(owner, view)
-        .filter((other) => ops.desiredOutputBus(other) === bus)
-        .map((other) => other.id)
-    : []
+  here.queue = continues ? sequenceOnBus(core, owner, view, bus) : []
 }
 
 /** Idle decks and the lists of cards that are over are let go as the show moves on. */

@@ -1,3 +1,4 @@
+import type { Track } from '#shared/show/records'
 import type { OutputBus } from '../audio/decks/deck'
 import type { PlayerCore } from './core'
 
@@ -7,6 +8,13 @@ export interface Route {
   standing(): boolean
   /** Makes the output ready; fails with a text for the operator. `wanted` is asked between the steps. */
   connect(wanted: () => boolean): Promise<void>
+}
+
+/** True: nobody knows yet whether these cards belong to the hall, and the operator was told. */
+export function monitorUnknown({ store, ops }: PlayerCore, tracks: readonly Track[]): boolean {
+  if (store.get().monitorSettingsReady || !tracks.some((track) => track.monitorOutput)) return false
+  ops.notify('监听设置尚未就绪，请打开设置检查监听输出后再播放。', 'error')
+  return true
 }
 
 /** None: there is no such output, and the operator was told. */

@@ -4,6 +4,8 @@ import type { PlayerCore } from './core'
 import type { TrackPatch } from './ops'
 import type { StartRequest } from './start-request'
 
+export const STILL_CHECKING = '音乐仍在检查中，READY 后才可播放'
+
 /**
  * The card, proven to play. A card that still waits for its check is checked now, ahead of all others.
  * None: the start was superseded, or the operator was told what is wrong with the card.
@@ -41,7 +43,7 @@ export async function checkBeforeStart(core: PlayerCore, start: StartRequest): P
   }
   if (track.src && track.status === 'ready') return track
   const kind = track.status === 'error' && start.bus === 'main' ? 'error' : 'info'
-  return refuse(track.error || '音乐仍在检查中，READY 后才可播放', kind)
+  return refuse(track.error || STILL_CHECKING, kind)
 }
 
 /** Waits for a check; the card afterwards, unless something took the start over meanwhile. */

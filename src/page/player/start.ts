@@ -6,6 +6,7 @@ import { isBusyDeck, type PlayerCore } from './core'
 import { abandonDeck, beginDeck, confirmDeck } from './deck-start'
 import type { StartOps } from './ops'
 import { recordPlaybackList } from './playback-lists'
+import { monitorUnknown } from './routes'
 import { checkBeforeStart } from './start-check'
 import { requestStart, type StartRequest } from './start-request'
 
@@ -14,7 +15,7 @@ import { requestStart, type StartRequest } from './start-request'
  * every wait whether it is still wanted: a start that was overtaken leaves no notice, no mark, no sound.
  */
 export function createStart(core: PlayerCore): StartOps {
-  const { store, library, guards, engine, ops } = core
+  const { library, guards, engine, ops } = core
 
   return {
     async playCue(card, options = {}) {
@@ -32,10 +33,7 @@ export function createStart(core: PlayerCore): StartOps {
       })
       const deck = engine.decks.get(track.id)
       if (options.markerInsertion && deck && isBusyDeck(deck)) return
-      if (track.monitorOutput && !store.get().monitorSettingsReady) {
-        ops.notify('监听设置尚未就绪，请打开设置检查监听输出后再播放。', 'error')
-        return
-      }
+      if (monitorUnknown(core, [track])) return
       const start = requestStart(core, track, options)
       if (!start) return
       try {
