@@ -10,8 +10,10 @@ import { StageWave } from './stage-wave'
 import { useFineWaveform } from './use-fine-waveform'
 
 const platform = window.ombrixDesktop?.platform ?? (/Mac/.test(navigator.platform) ? 'darwin' : 'web')
-const pointer = window.matchMedia('(hover: hover) and (pointer: fine)')
+/** The device has a pointer that can rest over something. */
+const hoveringPointer = () => window.matchMedia('(hover: hover) and (pointer: fine)')
 const followPointer = (changed: () => void) => {
+  const pointer = hoveringPointer()
   pointer.addEventListener('change', changed)
   return () => pointer.removeEventListener('change', changed)
 }
@@ -70,7 +72,7 @@ export function StageWaveController() {
       view={current}
       gestures={gestures}
       fineDetail={fineDetail}
-      hovers={useSyncExternalStore(followPointer, () => pointer.matches)}
+      hovers={useSyncExternalStore(followPointer, () => hoveringPointer().matches)}
       markers={markers}
       links={audio?.waveformMarkerLinks ?? NO_LINKS}
       targets={targets}
