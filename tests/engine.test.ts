@@ -125,6 +125,25 @@ test('each bus plays on its own output, and a lost programme output is replaced'
   expect(await app.run((page) => page.messages)).toEqual(['fallback: true'])
 })
 
+test('an output that is changed again and again plays on', WITH_DROPOUTS, async () => {
+  await reopen()
+  const { [OUTPUT_LABELS.main]: main, [OUTPUT_LABELS.monitor]: side } = await app.run((page) =>
+    page.outputs(),
+  )
+  await app.run((page) => page.load('hall', { hertz: 300, seconds: 20 }))
+  await app.run((page) => page.start('hall'))
+  await app.run(
+    async (page, devices) => {
+      for (const device of devices) await page.engine.routeOutput(device)
+    },
+    ['default', side!, main!, 'gone', 'default', side!],
+  )
+  await sleep(300)
+  const [before, now] = await Promise.all([app.sound.record('main', 0.5), app.sound.record('monitor', 0.5)])
+  expect(before.level()).toBeLessThan(-90)
+  expect(now.pitch()).toBeCloseTo(300, 0)
+})
+
 test('a lost monitor output leaves the programme alone', WITH_DROPOUTS, async () => {
   await reopen()
   const outputs = await app.run((page) => page.outputs())

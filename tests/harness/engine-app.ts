@@ -58,7 +58,11 @@ export class EngineApp {
   /** What the page holds after unused things were thrown away. */
   async holds(): Promise<{ stages: number; heap: number }> {
     await this.session.send('Performance.enable')
-    await this.session.send('HeapProfiler.collectGarbage')
+    // The audio thread lets go of its stages after the first collection only.
+    for (let times = 0; times < 2; times++) {
+      await this.session.send('HeapProfiler.collectGarbage')
+      await this.page.waitForTimeout(100)
+    }
     const { metrics } = await this.session.send('Performance.getMetrics')
     const value = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? Number.NaN
     return { stages: value('AudioHandlers'), heap: value('JSHeapUsedSize') }

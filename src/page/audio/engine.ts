@@ -93,14 +93,14 @@ export function createAudioEngine(host: { audio: AudioHost; env: PageEnv }): Aud
     leaving?.dispose()
   }
 
-  /** A context that the system stops while cards sound is started again at once. */
-  async function followState(context: AudioContext): Promise<void> {
-    recordPlaybackDiagnostic('audio.context-state', { state: context.state, count: decks.size })
+  /** A context that stands while cards sound is started again at once. */
+  async function keepRunning(one: ProgrammeChain): Promise<void> {
+    const { context } = one
     if (context.state === 'running' || context.state === 'closed' || !anyPlaying()) return
     try {
-      await context.resume()
+      await one.wake()
     } catch (error) {
-      if (chain?.context !== context) return
+      if (chain !== one) return
       const fields = { state: context.state, errorName: errorName(error), playing: true }
       recordPlaybackDiagnostic('audio.resume-failed', fields, true)
       for (const listener of [...interruptedListeners]) listener()
@@ -114,7 +114,10 @@ export function createAudioEngine(host: { audio: AudioHost; env: PageEnv }): Aud
     release()
     const built = createProgrammeChain(host, { volume, fx, ducking })
     chain = built
-    built.context.onstatechange = () => void followState(built.context)
+    built.context.onstatechange = () => {
+      recordPlaybackDiagnostic('audio.context-state', { state: built.context.state, count: decks.size })
+      void keepRunning(built)
+    }
     stereoAnalysers.set(built.analysers)
     analysis.bind(built.analysers)
     return built
@@ -167,10 +170,12 @@ export function createAudioEngine(host: { audio: AudioHost; env: PageEnv }): Aud
     ensureAudioEngine: (wanted) => ensureChain(wanted).context,
     async routeOutput(deviceId) {
       const device = diagnosticDeviceId(deviceId)
-      if (!chain) return deviceId === 'default'
+      const routing = chain
+      if (!routing) return deviceId === 'default'
       try {
-        const routed = await chain.route(deviceId)
-        if (routed) recordPlaybackDiagnostic('audio.route', { device, route: chain?.routeKind, ok: true })
+        const routed = await routing.route(deviceId)
+        if (routed) recordPlaybackDiagnostic('audio.route', { device, route: routing.routeKind, ok: true })
+        void keepRunning(routing)
         return routed
       } catch (error) {
         recordPlaybackDiagnostic('audio.route-failed', { device, errorName: errorName(error) }, true)

@@ -6,11 +6,10 @@ import { createOutputProtection } from './effects/output-protection'
 import { createEffectsRack } from './effects/rack'
 import { attempt } from './graph'
 import type { StereoAnalysers } from './meters/analysis-store'
+import { canChangeSink, changeSink, sinkIdOf } from './outputs/change-sink'
 import { audioNow, glideParam, setParam } from './params'
 
 const FADER_SECONDS = 0.015
-
-type Sink = { setSinkId?: (id: string) => Promise<void> }
 
 /** Left and right of what the programme really plays. */
 function createMeterTap(context: AudioContext, source: AudioNode): StereoAnalysers {
@@ -60,9 +59,9 @@ export function createProgrammeChain(
   })
   fader.connect(duckingStage).connect(protection.input)
 
-  const selectable = context as Sink
-  let element: (HTMLAudioElement & Sink) | null = null
-  if (selectable.setSinkId) {
+  const selectable = canChangeSink(context) ? context : null
+  let element: HTMLAudioElement | null = null
+  if (selectable) {
     protection.output.connect(context.destination)
     // The first selection takes time, a repeated one none: so this one spares the first start the wait.
     selectable.setSinkId('').catch(() => {})
@@ -72,6 +71,15 @@ export function createProgrammeChain(
     element = host.audio.newMedia()
     element.srcObject = destination.stream
     element.play().catch(() => {})
+  }
+
+  /** Ends when the context plays on its newest output. */
+  let moved: Promise<unknown> = Promise.resolve()
+
+  /** Starts a context that was suspended by the page, or interrupted by the system. */
+  async function wake(): Promise<void> {
+    await moved
+    if (context.state !== 'running') await context.resume()
   }
 
   return {
@@ -86,20 +94,26 @@ export function createProgrammeChain(
       if (immediate) setParam(fader.gain, value / 100, now)
       else glideParam(fader.gain, value / 100, now, FADER_SECONDS)
     },
+    wake,
+    /** All that a card needs, so that it doesn't start in silence. */
     async resume(): Promise<void> {
-      // Suspended by the page, or interrupted by the system: a card must not start in silence.
-      if (context.state !== 'running') await context.resume()
+      await wake()
       if (!protection.isReady) await protection.ready
       if (element?.paused) element.play().catch(() => {})
     },
     /** True when the programme now plays on that device. */
     async route(deviceId: string): Promise<boolean> {
-      const sink = selectable.setSinkId ? selectable : element
-      if (!sink?.setSinkId) return deviceId === 'default'
-      await sink.setSinkId(deviceId === 'default' ? '' : deviceId)
+      if (selectable) {
+        const moving = changeSink(selectable, deviceId, host.env.timer)
+        moved = moving.catch(() => {})
+        await moving
+        return true
+      }
+      if (!element || !('setSinkId' in element)) return deviceId === 'default'
+      await element.setSinkId(sinkIdOf(deviceId))
       return true
     },
-    routeKind: selectable.setSinkId ? 'context' : 'media-bridge',
+    routeKind: selectable ? 'context' : 'media-bridge',
     dispose(): void {
       options.ducking.bind(null)
       effects.dispose()

@@ -41,6 +41,17 @@ export function createTestAudio(clock: ManualClock): TestAudio {
     }
     owner.sinkId = id
   }
+  /** A context stands while it moves to another device. */
+  const mover = (context: TestAudioContext) => {
+    const select = selector(context)
+    return async (id: string) => {
+      const stands = context.state === 'running' && context.sinkId !== id
+      await select(id)
+      if (!stands) return
+      context.become('suspended')
+      clock.timer(3, () => context.become('running'))
+    }
+  }
   /** The devices on which the end of a graph is heard, and how loud. */
   const heardOn = (end: TestNode): [device: string, level: number][] => {
     if (end === end.context.destination) return [[end.context.sinkId || 'default', 1]]
@@ -60,7 +71,7 @@ export function createTestAudio(clock: ManualClock): TestAudio {
     devices,
     newContext() {
       const context = new TestAudioContext(clock)
-      context.setSinkId = selector(context)
+      context.setSinkId = mover(context)
       contexts.push(context)
       return context as unknown as AudioContext
     },

@@ -189,7 +189,7 @@ export function createMonitorOutput(
     const own = route
     let opened: MonitorSink
     try {
-      opened = createMonitorSink(host.audio, destination.stream)
+      opened = createMonitorSink(host, destination.stream)
     } catch (error) {
       fail(messageOf(error, '无法打开监听输出，请检查设备。'))
       return false

@@ -1,6 +1,7 @@
 import type { Stop } from '#shared/scope'
-import type { AudioHost } from '../../env'
+import type { AudioHost, PageEnv } from '../../env'
 import { attempt } from '../graph'
+import { canChangeSink, changeSink, sinkIdOf } from '../outputs/change-sink'
 
 /** The way from the monitor bus to its device. Closed, nothing is heard there. */
 export interface MonitorSink {
@@ -13,17 +14,15 @@ export interface MonitorSink {
   close(): void
 }
 
-type SelectableContext = AudioContext & {
-  setSinkId?: (id: string) => Promise<void>
-  readonly sinkId?: string | object
-}
-
 /**
  * A context of its own takes the sound as it comes. A media element would bend its pitch by up to a tenth,
  * for seconds, to meet the clock of the second device.
  */
-export function createMonitorSink(audio: AudioHost, stream: MediaStream): MonitorSink {
-  const context: SelectableContext = audio.newContext({ latencyHint: 'playback' })
+export function createMonitorSink(
+  { audio, env }: { audio: AudioHost; env: Pick<PageEnv, 'timer'> },
+  stream: MediaStream,
+): MonitorSink {
+  const context = audio.newContext({ latencyHint: 'playback' })
   const outlet = context.createGain()
   outlet.gain.value = 0
   context.createMediaStreamSource(stream).connect(outlet).connect(context.destination)
@@ -32,10 +31,9 @@ export function createMonitorSink(audio: AudioHost, stream: MediaStream): Monito
   return {
     plays,
     async route(deviceId) {
-      if (!context.setSinkId) throw new Error('当前系统不支持独立监听设备输出。')
-      const sinkId = deviceId === 'default' ? '' : deviceId
-      await context.setSinkId(sinkId)
-      if ((context.sinkId ?? '') !== sinkId) throw new Error('监听设备路由未生效，监听已停止。')
+      if (!canChangeSink(context)) throw new Error('当前系统不支持独立监听设备输出。')
+      await changeSink(context, deviceId, env.timer)
+      if ((context.sinkId ?? '') !== sinkIdOf(deviceId)) throw new Error('监听设备路由未生效，监听已停止。')
       if (!plays()) await context.resume()
     },
     setOpen(open) {

@@ -1,0 +1,42 @@
+import type { PageEnv } from '../../env'
+import { whenAudioTimePassed } from '../params'
+
+export type SelectableContext = AudioContext & {
+  setSinkId(id: string): Promise<void>
+  readonly sinkId?: string | object
+}
+
+export function canChangeSink(context: AudioContext): context is SelectableContext {
+  return 'setSinkId' in context
+}
+
+/** The browser's name for a device. */
+export const sinkIdOf = (deviceId: string) => (deviceId === 'default' ? '' : deviceId)
+
+const RESTART_LIMIT_MS = 1000
+
+/**
+ * Moves a context to a device, and waits until it plays there: a context that is moved again or woken
+ * before that is silent for good.
+ */
+export async function changeSink(
+  context: SelectableContext,
+  deviceId: string,
+  timer: PageEnv['timer'],
+): Promise<void> {
+  const sinkId = sinkIdOf(deviceId)
+  const stands = context.state === 'running' && context.sinkId !== sinkId
+  await context.setSinkId(sinkId)
+  if (!stands) return
+  await new Promise<void>((resolve) => {
+    const next = context.currentTime + 1 / context.sampleRate
+    const stopLimit = timer(RESTART_LIMIT_MS, () => {
+      stopWaiting()
+      resolve()
+    })
+    const stopWaiting = whenAudioTimePassed(context, timer, next, { pollMs: 2, standing: 'wait' }, () => {
+      stopLimit()
+      resolve()
+    })
+  })
+}
