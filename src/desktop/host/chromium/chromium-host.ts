@@ -140,9 +140,8 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
     },
     path: userPath,
     app: {
-      setName: (name) => {
-        process.title = name
-      },
+      // Systems know such a program by the titles of its windows.
+      setName: () => {},
       setUserData: (folder) => {
         userData = folder
       },
