@@ -1,5 +1,6 @@
 import { allowedAudio, VIDEO_EXTENSIONS } from '#shared/media/formats'
 import { checkCards } from './check-cards'
+import { nameFailures } from './failure-text'
 import { insertImportedFiles } from './import-results'
 import type { Importing, ImportRun } from './import-run'
 import type { ImportTarget } from './import-target'
@@ -33,7 +34,7 @@ export async function importBrowserFiles(
   }))
   const cards = await insertImportedFiles(importing, run, newCursor(target), inputs)
   const failures = await checkCards(importing, run, cards)
-  if (failures.length > 0) host.notify(failures.join('；'), 'error')
+  if (failures.length > 0) host.notify(nameFailures(failures), 'error')
 }
 
 /** The browser's own dialog for files. */

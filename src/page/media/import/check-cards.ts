@@ -1,7 +1,9 @@
 import type { AudioTrack } from '#shared/show/records'
+import { afterProjectPaint } from '../after-paint'
 import { isAudioImportCanceled, isUnconfirmedAudioError } from '../audio-errors'
 import { applyChecked, failedCheck } from '../card-checks'
 import type { PreparationProgress } from '../playable-audio'
+import type { FileFailure } from './failure-text'
 import { createAudioImportFeedback } from './import-feedback'
 import type { ImportHost } from './import-host'
 import { checked, checksBegan, checksEnded } from './import-progress'
@@ -21,8 +23,10 @@ export async function checkCards(
   { host }: Importing,
   run: ImportRun,
   cards: readonly CardToCheck[],
-): Promise<string[]> {
+): Promise<FileFailure[]> {
   if (cards.length === 0) return []
+  // The operator sees the cards arrive, and the page is free in between.
+  await afterProjectPaint(host.env)
   run.counts = checksBegan(run.counts, cards.length)
   run.show({ phase: 'checking' })
   const feedback = createAudioImportFeedback(
@@ -57,7 +61,7 @@ async function prepareImportedTrack(
   { session }: ImportRun,
   { card, diagnosticId }: CardToCheck,
   onProgress: (progress: PreparationProgress) => void,
-): Promise<string | null> {
+): Promise<FileFailure | null> {
   const { requestId: importRequestId, signal } = session
   let requestId = ''
   const record = (status: 'ok' | 'failed') => {
@@ -99,6 +103,6 @@ async function prepareImportedTrack(
     const failure = failedCheck(error)
     host.patchTrack(card.id, failure)
     record('failed')
-    return isUnconfirmedAudioError(error) ? null : `${card.fileName}：${failure.error}`
+    return isUnconfirmedAudioError(error) ? null : { fileName: card.fileName, message: failure.error }
   }
 }
