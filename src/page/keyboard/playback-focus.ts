@@ -15,6 +15,7 @@ const SCOPE = [
   byMark(MARK.playbackSettings),
   ...[
     CLASS.inspector,
+    CLASS.header,
     CLASS.masterVolume,
     CLASS.footer,
     CLASS.libraryHead,
@@ -89,7 +90,8 @@ const isSelect = (control: Element | null): control is HTMLSelectElement => cont
 export function installPlaybackFocusHandoff(page: Document): Stop {
   const view = page.defaultView!
   const state = stateOf(page)
-  const timers = new Set<number>()
+  /** Controls whose click is being handled, and the timers that release them afterwards. */
+  const clicks = new Map<HTMLElement, number>()
   let live = true
   /** The press that is under way on a control, and the control whose press has just ended. */
   let pressed: { pointerId: number; control: HTMLElement } | null = null
@@ -104,23 +106,40 @@ export function installPlaybackFocusHandoff(page: Document): Stop {
   /** Raised by every Tab: a release that was waiting then no longer counts. */
   let visits = 0
 
+  function releaseNow(control: HTMLElement): void {
+    if (!live || page.activeElement !== control) return
+    if (isTextEntryTarget(control) || hasBlockingPlaybackDialog(page) || isCapturingShortcut(page)) return
+    if (control === select) forgetSelect()
+    focusPlaybackSurface(control, page)
+  }
+
   function release(control: HTMLElement): void {
     const visit = visits
-    queueMicrotask(() => {
-      if (!live || visits !== visit || page.activeElement !== control) return
-      if (isTextEntryTarget(control) || hasBlockingPlaybackDialog(page) || isCapturingShortcut(page)) return
-      if (control === select) forgetSelect()
-      focusPlaybackSurface(control, page)
-    })
+    queueMicrotask(() => visits === visit && releaseNow(control))
   }
 
   function releaseAfterClick(control: HTMLElement): void {
     const visit = visits
+    view.clearTimeout(clicks.get(control))
     const timer = view.setTimeout(() => {
-      timers.delete(timer)
+      clicks.delete(control)
       if (visits === visit) release(control)
     }, 0)
-    timers.add(timer)
+    clicks.set(control, timer)
+  }
+
+  /**
+   * In a busy window a key can come before the timers: by then the click has been handled all the same.
+   * Answers whether the key was on its way to such a control.
+   */
+  function finishClicks(target: EventTarget | null): boolean {
+    for (const [control, timer] of clicks) {
+      view.clearTimeout(timer)
+      clicks.delete(control)
+      releaseNow(control)
+      if (control === target) return page.activeElement !== control
+    }
+    return false
   }
 
   function releaseClosedSelect(): void {
@@ -223,6 +242,7 @@ export function installPlaybackFocusHandoff(page: Document): Stop {
 
   /** A list that was opened with the pointer and closed again without a choice gives the next key to playback. */
   const resolveKey: KeyResolver = (event) => {
+    if (event.key !== 'Tab' && finishClicks(event.target)) return page.activeElement
     const closed =
       select !== null &&
       event.target === select &&
@@ -261,7 +281,7 @@ export function installPlaybackFocusHandoff(page: Document): Stop {
   return () => {
     live = false
     listeners.dispose()
-    for (const timer of timers) view.clearTimeout(timer)
+    for (const timer of clicks.values()) view.clearTimeout(timer)
     stopWatch()
     if (state.resolveKey === resolveKey) state.resolveKey = undefined
   }

@@ -58,7 +58,7 @@ export const Header = memo(function Header(props: HeaderProps) {
   }, [platform, warning, importing])
 
   return (
-    <header className="app-header" ref={bar}>
+    <header className={CLASS.header} ref={bar}>
       <div className="brand">
         <OriginalBrandMark />
         <strong>{PRODUCT_NAME}</strong>

@@ -1,0 +1,50 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { installPlaybackFocusHandoff, playbackTargetForEvent } from './playback-focus'
+
+let stop: () => void
+let button: HTMLButtonElement
+beforeEach(() => {
+  vi.useFakeTimers()
+  document.body.innerHTML = '<div class="stage-command-row"><button></button></div>'
+  button = document.querySelector('button')!
+  stop = installPlaybackFocusHandoff(document)
+})
+afterEach(() => {
+  stop()
+  vi.useRealTimers()
+})
+
+function click(): void {
+  const pointer = { pointerId: 1, isPrimary: true, button: 0 }
+  const send = (type: string, fields: object) =>
+    button.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), fields))
+  send('pointerdown', pointer)
+  button.focus()
+  send('pointerup', pointer)
+  send('click', { detail: 1 })
+}
+
+function targetOf(key: string): EventTarget | null {
+  let target: EventTarget | null = null
+  const read = (event: KeyboardEvent) => {
+    target = playbackTargetForEvent(event, document)
+  }
+  window.addEventListener('keydown', read, { capture: true, once: true })
+  button.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  return target
+}
+
+it('gives the keys back once the click has been handled', async () => {
+  click()
+  expect(document.activeElement).toBe(button)
+  await vi.runAllTimersAsync()
+  expect(document.activeElement).toBe(document.body)
+})
+
+it('gives back a key that comes even before that, but not Tab', () => {
+  click()
+  expect(targetOf('Tab')).toBe(button)
+  click()
+  expect([targetOf('PageDown'), document.activeElement]).toEqual([document.body, document.body])
+})
