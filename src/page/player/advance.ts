@@ -15,6 +15,11 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
 
   /** Another card of the bus sounds or starts; what a marker started on top doesn't count. */
   function othersPlay(bus: OutputBus, finishedId: string): boolean {
+    const checked = [...memory.inspections].some(([id, { marker }]) => {
+      const track = library.track(id)
+      return !marker && id !== finishedId && track && ops.desiredOutputBus(track) === bus
+    })
+    if (checked) return true
     return [...engine.decks].some(
       ([id, deck]) =>
         id !== finishedId &&

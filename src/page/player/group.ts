@@ -6,6 +6,7 @@ import { BUSES, type PlayerCore } from './core'
 import { type AskedFor, startTogether } from './group-start'
 import type { GroupOps } from './ops'
 import { monitorUnknown } from './routes'
+import { awaitCheck } from './start-check'
 
 /** The cards of a group that go to one bus. */
 interface BusPart {
@@ -40,8 +41,10 @@ export function createGroup(core: PlayerCore): GroupOps {
     main.commandGeneration += 1
     const { commandGeneration } = main
     const { projectSwitchGeneration } = memory
-    await ops.prepareRestoredTracks(waiting.map((track) => track.id))
+    const ids = waiting.map((track) => track.id)
+    const ours = await awaitCheck(core, ids, () => ops.prepareRestoredTracks(ids))
     const overtaken =
+      !ours ||
       main.commandGeneration !== commandGeneration ||
       memory.projectSwitchGeneration !== projectSwitchGeneration ||
       tracks.some((track) => !lease.isCurrent(track.id) || guards.start(track, 'waiting')) ||

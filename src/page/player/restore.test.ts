@@ -111,6 +111,30 @@ it('a start that was stopped during its check stays silent', async () => {
   expect(player.store.get().playingId).toBe('a')
 })
 
+it('a card that was asked for is not lost when a sequence goes on during its check', async () => {
+  let finish = () => {}
+  const cards = ['a', 'b', 'c'].map((name) => ({ name, mediaId: media(name), src: undefined, cueOut: 3 }))
+  const show = testShow(cards, { sequential: true, sequentialCategoryId: 'category' })
+  const desktop = createTestDesktop(testLibrary([show]), {
+    'ombrixDesktop.inspectAudioAsset': (id) =>
+      id === media('c')
+        ? new Promise((resolve) => {
+            finish = () => resolve(asset(180))
+          })
+        : asset(180),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(2)
+  await player.open('c')
+  await player.advance(2)
+  expect(player.store.get().playingIds).toEqual([])
+  finish()
+  await player.advance(0.5)
+  expect(player.store.get().playingIds).toEqual(['c'])
+})
+
 it('tries a check again that the desktop side put off while music played', async () => {
   const answers = [{ ok: false as const, error: { code: 'preparation_deferred' as const, message: '' } }]
   const show = testShow([{ name: 'a', mediaId: media('a'), src: undefined }])

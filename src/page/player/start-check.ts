@@ -23,7 +23,7 @@ export async function checkBeforeStart(core: PlayerCore, start: StartRequest): P
   }
 
   if (ops.isRestoredResourcePending(id)) {
-    const track = await underToken(core, start, read, () => ops.prepareRestoredTracks([id]))
+    const track = await checkedUnlessOvertaken(core, start, read, () => ops.prepareRestoredTracks([id]))
     if (!track) return null
     if (track.status !== 'ready') return marker ? null : refuse(track.error || CHECK_UNFINISHED, 'error')
   }
@@ -46,8 +46,23 @@ export async function checkBeforeStart(core: PlayerCore, start: StartRequest): P
   return refuse(track.error || STILL_CHECKING, kind)
 }
 
-/** Waits for a check; the card afterwards, unless something took the start over meanwhile. */
-async function underToken(
+/** Lets a start wait for the media check of its cards; false when another command took one over meanwhile. */
+export async function awaitCheck(
+  { memory: { inspections } }: PlayerCore,
+  ids: readonly string[],
+  check: () => Promise<unknown>,
+  marker = false,
+): Promise<boolean> {
+  const waiting = { marker }
+  for (const id of ids) inspections.set(id, waiting)
+  await check()
+  const ours = ids.filter((id) => inspections.get(id) === waiting)
+  for (const id of ours) inspections.delete(id)
+  return ours.length === ids.length
+}
+
+/** The card after a check, unless something took the start over meanwhile. */
+async function checkedUnlessOvertaken(
   core: PlayerCore,
   start: StartRequest,
   read: () => AudioTrack | null,
@@ -57,11 +72,7 @@ async function underToken(
   const { id, bus, marker, options } = start
   const command = start.command()
   const projectSwitch = memory.projectSwitchGeneration
-  const token = {}
-  memory.inspections.set(id, token)
-  await check()
-  const ours = memory.inspections.get(id) === token
-  if (ours) memory.inspections.delete(id)
+  const ours = await awaitCheck(core, [id], check, marker)
   const overtaken = (marker || !start.independent) && memory.bus[bus].commandGeneration !== command
   const byHand = !marker && !options.fromSequential
   const track = read()
@@ -78,7 +89,7 @@ async function recheck(
   read: () => AudioTrack | null,
 ): Promise<AudioTrack | null> {
   let patchFor: (latest: AudioTrack) => TrackPatch = () => ({})
-  const latest = await underToken(core, start, read, async () => {
+  const latest = await checkedUnlessOvertaken(core, start, read, async () => {
     try {
       const playable = await core.audioChecks.inspectPlayableAudio(track.src!, track)
       patchFor = (now) => applyChecked(now, playable)

@@ -136,6 +136,10 @@ export interface NavigationAttempt {
   readonly generation: number
 }
 
+export interface WaitingStart {
+  readonly marker: boolean
+}
+
 /** What main and monitor bus each have for themselves. */
 export interface BusState {
   /** The cards of the running sequence. */
@@ -155,8 +159,8 @@ export interface PlayerMemory {
   readonly pausedPlayback: Map<string, PausedPlayback>
   /** Where the next deck of a card begins. */
   readonly resumePositions: Map<string, number>
-  /** Card to the token of the start that waits for its media check: without its token a start gives up. */
-  readonly inspections: Map<string, object>
+  /** Card to the start that waits for its media check; a start that doesn't stand here any more gives up. */
+  readonly inspections: Map<string, WaitingStart>
   /** The command of its bus that last started the deck: an exclusive start replaces only older ones. */
   readonly startCommands: WeakMap<Deck, number>
   /** Decks that an exclusive start fades out, at that generation: they don't count against the limit. */
