@@ -252,8 +252,9 @@ export function StageWave(props: StageWaveProps) {
             onClear={marking.clear}
           />
         )}
-        {marking.menu && <MarkerLinkPopover heading="标记关联音乐" {...marking.menu} />}
       </div>
+      {/* Outside the frame, whose gestures would hear of every press in it. */}
+      {marking.menu && <MarkerLinkPopover heading="标记关联音乐" {...marking.menu} />}
       {track && (
         <WaveRuler
           duration={duration}
