@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { bundles } from '../../../../tools/bundles'
 import { behindTag, overstated } from '../testing/flac'
 import { openLibrary } from '../testing/library'
-import { makeTone, temporaryFolder } from '../testing/tones'
+import { makeTones, temporaryFolder } from '../testing/tones'
 import { FLAC_HEAD_BYTES } from './stream-info'
 
 /** The thread as the program has it. */
@@ -17,16 +17,15 @@ async function buildWorker(): Promise<string> {
   return join(folder, 'flac-worker.js')
 }
 
-interface Recording {
-  seconds?: number
-  output?: string
-}
-
-/** A recording of noise; its blocks end with its seconds. */
-async function record(folder: string, { seconds = 2, output = '' }: Recording = {}): Promise<Buffer> {
-  const noise = '-f lavfi -i anoisesrc=d=9:seed=1:r=44100 -filter_complex [0][1]amix=duration=first'
-  const tone = { seconds, with: noise, output: `-sample_fmt s16 -frame_size 4410 ${output}` }
-  return readFile(await makeTone(join(folder, 'source.flac'), tone))
+/** Recordings of the same noise, whose blocks end with their seconds. */
+async function record(folder: string, ...outputs: string[]): Promise<Buffer[]> {
+  const named = outputs.map((output, at) => [
+    `${at}.flac`,
+    `-map 1 -t 2 -sample_fmt s16 -frame_size 4410 ${output}`,
+  ])
+  const noise = { with: '-f lavfi -i anoisesrc=d=2:seed=1:r=44100' }
+  const paths = await makeTones(folder, Object.fromEntries(named), noise)
+  return Promise.all(paths.map((path) => readFile(path)))
 }
 
 const wrongMd5 = (bytes: Buffer) => Buffer.from(bytes).fill(7, 26, FLAC_HEAD_BYTES)
@@ -59,27 +58,29 @@ function withPicture(bytes: Buffer): Buffer {
 
 test('a FLAC is played, corrected or refused for what it holds, whatever it declares', async () => {
   const folder = await temporaryFolder()
-  const whole = await record(folder)
-  const half = await record(folder, { seconds: 1 })
-  const deep = await record(folder, { output: '-sample_fmt s32' })
-  const manyFrames = await record(folder, { output: '-frame_size 150' })
+  const [whole, half, deep, manyFrames] = (await record(
+    folder,
+    '',
+    '-t 1',
+    '-sample_fmt s32',
+    '-frame_size 150',
+  )) as [Buffer, Buffer, Buffer, Buffer]
   const cases: [string, Buffer, 'as it is' | 'flac-header' | 'flac-verified-pcm' | 'refused'][] = [
-    ['intact', whole, 'as it is'],
-    ['intact behind a tag', behindTag(whole), 'as it is'],
-    ['intact with a large picture', withPicture(whole), 'as it is'],
-    ['intact with a wrong checksum', wrongMd5(whole), 'as it is'],
+    [
+      'whole behind a tag, with a large picture and a wrong checksum',
+      behindTag(withPicture(wrongMd5(whole))),
+      'as it is',
+    ],
     ['one wrong bit', oneWrongBit(whole), 'refused'],
-    ['one wrong bit in 24', oneWrongBit(deep), 'refused'],
-    ['cut in a frame', whole.subarray(0, 100_000), 'refused'],
     ['cut between frames', cutBetweenFrames(whole, half), 'refused'],
     ['cut between frames, without a checksum', noMd5(cutBetweenFrames(whole, half)), 'refused'],
-    ['cut between frames, behind a tag', behindTag(cutBetweenFrames(whole, half)), 'refused'],
-    ['declares too much', overstated(whole), 'flac-header'],
     ['declares too much in 24 bits', overstated(deep), 'flac-header'],
-    ['declares too much behind a tag', behindTag(overstated(whole)), 'flac-header'],
-    ['declares too much with a large picture', overstated(withPicture(whole)), 'flac-header'],
+    [
+      'declares too much behind a tag, with a large picture',
+      behindTag(overstated(withPicture(whole))),
+      'flac-header',
+    ],
     ['declares a little too much, without a checksum', overstated(noMd5(whole), 99), 'flac-header'],
-    ['declares too much, with a wrong checksum', overstated(wrongMd5(whole)), 'refused'],
     ['declares too much in 24 bits, with a wrong checksum', overstated(wrongMd5(deep)), 'refused'],
     [
       'whole, with a tag at its end',

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { accessSync } from 'node:fs'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { delimiter, join } from 'node:path'
+import { basename, delimiter, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { onTestFinished, vi } from 'vitest'
 
@@ -44,17 +44,26 @@ export interface Tone {
 }
 
 /** Makes a sound file; its format follows from the name. */
-export async function makeTone(path: string, tone: Tone = {}): Promise<string> {
-  const { seconds = 1, frequency = 440, output = '', with: others = '' } = tone
+export async function makeTone(path: string, { output = '', ...tone }: Tone = {}): Promise<string> {
+  const [made] = await makeTones(dirname(path), { [basename(path)]: output }, tone)
+  return made as string
+}
+
+/** Makes several files of the same sound in one run, each with output arguments of its own. */
+export async function makeTones(
+  folder: string,
+  outputs: Readonly<Record<string, string>>,
+  { seconds = 1, frequency = 440, with: others = '' }: Omit<Tone, 'output'> = {},
+): Promise<string[]> {
   const words = (text: string) => text.split(' ').filter(Boolean)
+  const files = Object.entries(outputs).map(([name, output]) => ({ path: join(folder, name), output }))
   await run(ffmpegPath, [
     ...words('-hide_banner -loglevel error -nostdin -y -f lavfi'),
     ...['-i', `sine=frequency=${frequency}:duration=${seconds}:sample_rate=44100`],
     ...words(others),
-    ...words(output),
-    path,
+    ...files.flatMap(({ path, output }) => [...words(output), path]),
   ])
-  return path
+  return files.map(({ path }) => path)
 }
 
 /** Overwrites some bytes at each of these shares of the file's length. */
