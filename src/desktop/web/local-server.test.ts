@@ -1,8 +1,9 @@
-import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { type IncomingHttpHeaders, request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { FileIdentity } from '../media/file-identity'
 import { SESSION_HEADER } from './headers'
 import { type LocalServer, startLocalServer } from './local-server'
 import type { MediaFailure } from './media'
@@ -14,6 +15,7 @@ const bytes = Buffer.from(Array.from({ length: 300 }, (_, at) => at % 256))
 
 let folder: string
 let server: LocalServer
+let checked: FileIdentity | undefined
 const failed = vi.fn<(failure: MediaFailure) => void>()
 
 beforeAll(async () => {
@@ -45,7 +47,8 @@ beforeAll(async () => {
       resolve(id) {
         if (id === BROKEN) throw Object.assign(new Error('disk'), { code: 'EIO' })
         if (id === GONE) return { path: join(folder, 'gone') }
-        if (id === SONG) return { path: join(folder, 'song.mp3'), mimeType: 'audio/mpeg' }
+        if (id === SONG)
+          return { path: join(folder, 'song.mp3'), mimeType: 'audio/mpeg', verification: checked }
         return id === 'd'.repeat(64) ? { path: join(folder, 'huge.wav') } : null
       },
       failed,
@@ -110,6 +113,15 @@ test.each([
     expect(answer.body.equals(bytes.subarray(start, end! + 1))).toBe(true)
     expect(answer.headers['content-length']).toBe(String(answer.body.length))
   }
+})
+
+test('the browser keeps a song only as it was checked', async () => {
+  const kept = async () => (await ask(`/media/${SONG}`)).headers['cache-control']
+  expect(await kept()).toBe('no-store')
+  checked = await stat(join(folder, 'song.mp3'))
+  expect(await kept()).toBe('private, max-age=31536000, immutable')
+  await utimes(join(folder, 'song.mp3'), 1, 1)
+  expect(await kept()).toBe('no-store')
 })
 
 test('what can not be served is reported, what was never a song is not', async () => {

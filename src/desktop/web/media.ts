@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { isMediaId } from '#shared/identifiers'
+import { type FileIdentity, sameFile } from '../media/file-identity'
 import { errorCode } from '../storage/files'
 import { sendFile, sendText } from './answers'
 import { commonHeaders } from './headers'
@@ -9,6 +10,8 @@ import { parseRange } from './range'
 export interface ServedMedia {
   path: string
   mimeType?: string
+  /** The file as it was when it was last checked to its end. */
+  verification?: FileIdentity
 }
 
 /** A media file that the page could not have. */
@@ -58,6 +61,7 @@ export async function serveMedia(
   if (response.destroyed) return
 
   const { size } = status
+  const isChecked = media.verification !== undefined && sameFile(media.verification, status)
   const asked = request.headers.range
   const range = asked === undefined ? undefined : parseRange(asked, size)
   if (range === null) {
@@ -68,8 +72,8 @@ export async function serveMedia(
   response.writeHead(range ? 206 : 200, {
     ...commonHeaders(),
     'Accept-Ranges': 'bytes',
-    // An identifier names the same bytes for ever.
-    'Cache-Control': 'private, max-age=31536000, immutable',
+    // An identifier names the same bytes for ever; a damaged file must not sound on once it is mended.
+    'Cache-Control': isChecked ? 'private, max-age=31536000, immutable' : 'no-store',
     'Content-Length': String(range ? range.end - range.start + 1 : size),
     'Content-Type': media.mimeType ?? 'application/octet-stream',
     ...(range && { 'Content-Range': `bytes ${range.start}-${range.end}/${size}` }),
