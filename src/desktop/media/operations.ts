@@ -45,12 +45,11 @@ export function mediaOperations(context: Context): Operations {
       try {
         return { ok: true as const, asset: await work(signal) }
       } catch (error) {
-        trace.finish(error)
         if (errorCode(error) !== 'preparation_deferred') log(t(failure), error)
         throw error
       }
     })
-    if (answer.ok) trace.finish()
+    trace.finish(answer.ok ? undefined : answer.error)
     return answer
   }
 

@@ -141,7 +141,8 @@ export async function importAudioPaths(
     } catch (error) {
       trace.finish(error)
       await untilToolGone(error)
-      if (signal?.aborted || isCanceled(error)) throw error
+      throwIfAborted(signal)
+      if (isCanceled(error)) throw error
       log(t('导入音频失败：{0}', [given]), error)
       const own = isVideo && error instanceof Error ? error.message : ''
       fail('import_failed', own || (isVideo ? '视频音频提取失败' : '无法复制或读取此音频文件'))

@@ -1,4 +1,15 @@
-import { appendFile, mkdir, readdir, rename, rm, stat, symlink, truncate, writeFile } from 'node:fs/promises'
+import {
+  appendFile,
+  mkdir,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  truncate,
+  writeFile,
+} from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { AudioImportProgress } from '#shared/media/records'
@@ -54,7 +65,7 @@ test('the same music again costs no space, and mends a stored file that was dama
   await makeTone(one)
   const { library, bringIn } = await openLibrary()
   const { id } = await bringIn(one)
-  const { path, size } = library.resolve(id) as { path: string; size: number }
+  const { path } = library.resolve(id) as { path: string }
   await library.checks.inspectMediaAsset(id)
   const before = await stat(path)
 
@@ -64,10 +75,15 @@ test('the same music again costs no space, and mends a stored file that was dama
   expect((await stat(path)).ino).toBe(before.ino)
   expect(await readdir(library.store.folder)).toHaveLength(1)
 
-  for (const harm of [() => truncate(path, 100), () => writeFile(path, Buffer.alloc(size)), () => rm(path)]) {
+  const whole = await readFile(path)
+  const loseSomeSamples = async () => {
+    await writeFile(path, Buffer.from(whole).fill(0, 20_000, 24_096))
+    await library.checks.inspectMediaAsset(id)
+  }
+  for (const harm of [() => truncate(path, 100), loseSomeSamples, () => rm(path)]) {
     await harm()
     await bringIn(again)
-    expect(await library.checks.inspectMediaAsset(id)).toMatchObject({ duration: 1 })
+    expect((await readFile(path)).equals(whole)).toBe(true)
   }
 })
 

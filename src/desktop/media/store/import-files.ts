@@ -134,13 +134,15 @@ export async function copyImportFile(
   await received.commit(destination)
 }
 
-/** Gives a work file of our own its place in the store; copied only between two disks. */
+/** Gives a work file of our own its place in the store, flushed like any other; copied only between two disks. */
 export async function moveImportFile(
   source: string,
   destination: string,
   work: FileWork = {},
 ): Promise<void> {
   throwIfAborted(work.signal)
+  const file = await open(source, 'r+')
+  await file.datasync().finally(() => file.close())
   try {
     await rename(source, destination)
   } catch (error) {

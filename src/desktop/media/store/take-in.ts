@@ -83,11 +83,13 @@ export async function takeIn(
   return result(received.id, true)
 }
 
-/** A stored file that was checked and not touched since, or whose bytes still fit its name. */
+/** A stored file that was checked and never touched since its import, or whose bytes still fit its name. */
 async function isWhole(store: MediaStore, entry: MediaEntry, work: FileWork): Promise<boolean> {
   const path = store.pathOf(entry)
   const status = await stat(path).catch(() => null)
   if (!status?.isFile() || status.size !== entry.size) return false
-  if (entry.verification && sameFile(entry.verification, status)) return true
+  const { verification, importedAt } = entry
+  const isUntouched = status.mtimeMs <= Date.parse(importedAt)
+  if (verification && sameFile(verification, status) && isUntouched) return true
   return (await hashImportFile(path, { signal: work.signal })) === entry.id
 }
