@@ -1,10 +1,10 @@
 import type { HostNetwork, HostWindow, Permission, WindowLook } from '../host'
-import type { Channels } from './bridge-end'
-import type { Browser, PageTarget } from './browser'
-import type { Session } from './connection'
-import type { Bounds } from './placement'
-import type { ScreenWake } from './screen-wake'
+import type { Browser, PageTarget } from './browser/browser'
+import type { Session } from './browser/connection'
 import type { Scripts } from './scripts'
+import type { ScreenWake } from './system/screen-wake'
+import type { Channels } from './window/bridge-end'
+import type { Bounds } from './window/placement'
 
 /** What all windows of the adapter share. */
 export interface ChromiumPlatform {

@@ -1,5 +1,5 @@
 import { unpack } from '#shared/host/messages'
-import { Emitter, preventable } from '../events'
+import { Emitter, preventable } from '../../events'
 import type {
   HostWindow,
   OpenRequest,
@@ -8,13 +8,13 @@ import type {
   WindowEvents,
   WindowLook,
   WindowOptions,
-} from '../host'
-import type { PageTarget } from './browser'
-import { ClosedError, type Session } from './connection'
+} from '../../host'
+import type { PageTarget } from '../browser/browser'
+import { ClosedError, type Session } from '../browser/connection'
+import { type ChromiumPlatform, grantPermissions } from '../platform'
 import { watchHeartbeat } from './heartbeat'
 import { type LivePage, preparePage } from './page'
 import { type Bounds, type PageSize, Placement, requestedBounds } from './placement'
-import { type ChromiumPlatform, grantPermissions } from './platform'
 
 const KEYS = {
   Enter: { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, text: '\r' },

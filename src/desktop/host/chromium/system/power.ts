@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { Emitter } from '../events'
-import type { HostPower, PowerBlocker } from '../host'
+import { Emitter } from '../../events'
+import type { HostPower, PowerBlocker } from '../../host'
 import type { ScreenWake } from './screen-wake'
 import { keepRunning, runPowerShell } from './system-programs'
 

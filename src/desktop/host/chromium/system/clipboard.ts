@@ -1,5 +1,5 @@
-import type { DesktopHost } from '../host'
-import type { Session } from './connection'
+import type { DesktopHost } from '../../host'
+import type { Session } from '../browser/connection'
 
 /** The browser's clipboard, used in a page that for this moment counts as focused. */
 export class Clipboard {

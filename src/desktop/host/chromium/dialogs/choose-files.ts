@@ -1,6 +1,6 @@
-import type { OpenDialog, SaveDialog } from '../host'
-import type { Session } from './connection'
-import { ask, runPowerShell } from './system-programs'
+import type { OpenDialog, SaveDialog } from '../../host'
+import type { Session } from '../browser/connection'
+import { ask, runPowerShell } from '../system/system-programs'
 
 export interface Chooser {
   program: string

@@ -1,10 +1,10 @@
-import type { PageId, WindowOptions } from '../host'
+import type { PageId, WindowOptions } from '../../host'
+import type { PageTarget } from '../browser/browser'
+import type { Session } from '../browser/connection'
+import type { Scripts } from '../scripts'
 import { BridgeEnd, type Channels } from './bridge-end'
-import type { PageTarget } from './browser'
-import type { Session } from './connection'
 import { type DocumentEvents, Documents } from './documents'
 import { type RequestRules, ruleRequests } from './requests'
-import type { Scripts } from './scripts'
 
 export interface PageParts {
   page: PageId

@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol'
-import type { HostNetwork, PageId, PageRequest } from '../host'
-import type { Session } from './connection'
+import type { HostNetwork, PageId, PageRequest } from '../../host'
+import type { Session } from '../browser/connection'
 
 export interface RequestRules {
   headers: Parameters<HostNetwork['setHeaderRule']>[0]

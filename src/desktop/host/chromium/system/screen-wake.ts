@@ -1,4 +1,4 @@
-import type { Session } from './connection'
+import type { Session } from '../browser/connection'
 
 /** Tells the watcher beside each page whether the screen has to stay on. */
 export class ScreenWake {

@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol'
-import type { Emitter } from '../events'
-import type { WindowEvents, WindowLook } from '../host'
-import type { Session } from './connection'
+import type { Emitter } from '../../events'
+import type { WindowEvents, WindowLook } from '../../host'
+import type { Session } from '../browser/connection'
 
 export type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>
 

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { homedir, tmpdir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
-import type { PathKind } from '../host'
+import type { PathKind } from '../../host'
 
 const NAMES = { desktop: 'Desktop', documents: 'Documents', downloads: 'Downloads', music: 'Music' } as const
 const XDG_NAMES = {

@@ -1,4 +1,4 @@
-import { Emitter } from '../events'
+import { Emitter } from '../../events'
 import { browserFlags } from './browser-flags'
 import { type BrowserProcess, startBrowserProcess } from './browser-process'
 import { Connection, type Session } from './connection'

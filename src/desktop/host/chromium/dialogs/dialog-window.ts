@@ -1,7 +1,7 @@
-import type { DocumentDialog, HostWindow } from '../host'
-import type { Browser, PageTarget } from './browser'
-import type { Session } from './connection'
-import type { Scripts } from './scripts'
+import type { DocumentDialog, HostWindow } from '../../host'
+import type { Browser, PageTarget } from '../browser/browser'
+import type { Session } from '../browser/connection'
+import type { Scripts } from '../scripts'
 
 export type DialogOptions = Omit<DocumentDialog, 'parent'> & {
   parent?: HostWindow

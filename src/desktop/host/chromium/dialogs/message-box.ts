@@ -1,5 +1,5 @@
 import { escapeHtml } from '#shared/text/escape-html'
-import type { DialogColours, MessageBox } from '../host'
+import type { DialogColours, MessageBox } from '../../host'
 
 /** Used until the program has told its own colours. */
 export const PLAIN_COLOURS: DialogColours = {

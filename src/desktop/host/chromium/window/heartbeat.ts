@@ -1,4 +1,4 @@
-import type { Session } from './connection'
+import type { Session } from '../browser/connection'
 
 const BEAT_MS = 10_000
 

@@ -1,4 +1,4 @@
-import type { Session } from './connection'
+import type { Session } from '../browser/connection'
 
 export interface LoadFailure {
   code: number

@@ -1,8 +1,8 @@
 import { FILE_PATHS, pack, packArguments, unpack } from '#shared/host/messages'
-import type { Asker, HostBridge, PageId } from '../host'
-import type { Session } from './connection'
+import type { Asker, HostBridge, PageId } from '../../host'
+import type { Session } from '../browser/connection'
+import type { Scripts } from '../scripts'
 import type { Documents } from './documents'
-import type { Scripts } from './scripts'
 
 type RequestHandler = Parameters<HostBridge['handle']>[1]
 type MessageHandler = Parameters<HostBridge['listen']>[1]

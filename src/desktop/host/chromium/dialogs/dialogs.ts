@@ -1,8 +1,8 @@
-import { t } from '../../text/localization'
-import type { DialogColours, HostDialogs, HostWindow, MessageBox, OpenDialog, SaveDialog } from '../host'
+import { t } from '../../../text/localization'
+import type { DialogColours, HostDialogs, HostWindow, MessageBox, OpenDialog, SaveDialog } from '../../host'
+import { findOnPath } from '../browser/find-program.mjs'
 import { chooseFiles, choosePlace, placeChooser } from './choose-files'
 import type { DialogWindows, ModalParent } from './dialog-window'
-import { findOnPath } from './find-program.mjs'
 import { buttonId, messagePage, PLAIN_COLOURS } from './message-box'
 
 const WIDTH = 480

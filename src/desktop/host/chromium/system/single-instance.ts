@@ -3,7 +3,7 @@ import { rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { t } from '../../text/localization'
+import { t } from '../../../text/localization'
 
 const FILE = 'instance.sock'
 /** When two starts take over the same left-over socket, both listen by then and one has lost its file. */
