@@ -7,7 +7,6 @@ import {
   continueCueEnvelope,
   playbackSettingsKey,
   scheduleCueEnvelope,
-  shouldUseNativeLoop,
   silenceDeck,
   trackForDeck,
 } from '../audio/decks/gain'
@@ -46,7 +45,6 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     clearEnd()
     if (!isCurrent() || audio.paused || deck.waiting || deck.seekTransition?.phase === 'seeking') return
     const track = heard()
-    if (audio.loop && !deck.stopRequest && !isEmptyRange(track)) return
     const left = isEmptyRange(track) ? 0 : cueEnd(track) - audio.currentTime
     if (left <= CUE_END_TOLERANCE) {
       reachCueBoundary(track)
@@ -64,7 +62,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     }
     if (!deck.playRequested || audio.paused || deck.isFadingOut) return
     if (loops(track)) {
-      if (audio.loop || deck.seekTransition) return
+      if (deck.seekTransition) return
       loopDeckSmoothly(deck, {
         current: isCurrent,
         track: heard,
@@ -125,7 +123,6 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
   audio.onplaying = on(() => {
     if (!deck.playRequested || audio.paused) return
     const track = heard()
-    audio.loop = !deck.stopRequest && shouldUseNativeLoop(track)
     if (deck.waiting && !deck.pending && !deck.isFadingOut && !deck.seekTransition) {
       continueCueEnvelope(deck, track)
     }
@@ -199,7 +196,6 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     deck.markerPlayback?.loop()
     silenceDeck(deck)
     audio.currentTime = cueStart(track)
-    audio.loop = shouldUseNativeLoop(track)
     beginPass(track)
     audio.play().catch(() => {
       if (isCurrent() && deck.generation === generation) {

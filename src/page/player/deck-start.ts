@@ -1,13 +1,7 @@
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import type { Deck } from '../audio/decks/deck'
-import {
-  playbackSettingsKey,
-  scheduleCueEnvelope,
-  shouldUseNativeLoop,
-  silenceDeck,
-  trackForDeck,
-} from '../audio/decks/gain'
+import { playbackSettingsKey, scheduleCueEnvelope, silenceDeck, trackForDeck } from '../audio/decks/gain'
 import type { PlayerCore } from './core'
 
 export interface DeckStart {
@@ -41,7 +35,6 @@ export function beginDeck({ memory }: PlayerCore, deck: Deck, track: Track, star
   audio.preload = 'auto'
   silenceDeck(deck)
   deck.isFadingOut = false
-  audio.loop = shouldUseNativeLoop(track)
   const chosen = start.position !== undefined && start.position < cueOut ? start.position : cueIn
   const moves = start.position !== undefined || start.restart || outside
   // A decoder that stands there already is not disturbed: it would only sound later.

@@ -11,7 +11,7 @@ type StoredTrack = AudioTrack & { readonly src: string; readonly mediaId: string
 
 /** In quiet times, the open show's cards get their detailed waveforms and exact seek indexes. */
 export function recoverDetails(core: PlayerCore): void {
-  const { env, store, library, engine, desktop, audioChecks, scope } = core
+  const { env, store, memory, library, engine, desktop, audioChecks, seeks, scope, ops } = core
   if (!desktop) return
   /** Files that could not be helped in this run. */
   const givenUp = new Set<string>()
@@ -27,15 +27,21 @@ export function recoverDetails(core: PlayerCore): void {
     (track.seekIndexPending === true || !track.waveformDetail) &&
     !givenUp.has(track.mediaId)
 
+  const sharing = ({ src }: StoredTrack) =>
+    library.activeProject()?.tracks.filter((other) => other.src === src) ?? []
+
+  /** The file plays, or the operator has a place in it: paused there, or chosen on the silent waveform. */
+  const inUse = (track: StoredTrack) =>
+    sharing(track).some((other) => {
+      const deck = engine.decks.get(other.id)
+      const chosen = seeks.get(other, ops.desiredOutputBus(other))
+      return (deck && isBusyDeck(deck)) || memory.pausedPlayback.has(other.id) || chosen !== undefined
+    })
+
   async function buildSeekIndex(track: StoredTrack, isOpen: () => boolean): Promise<void> {
     const playable = await audioChecks.inspectPlayableAudio(track.src, null, { background: true })
-    const same = library.activeProject()?.tracks.filter((other) => other.src === track.src) ?? []
-    const inUse = same.some((other) => {
-      const deck = engine.decks.get(other.id)
-      return deck && isBusyDeck(deck)
-    })
-    if (!isOpen() || inUse) return
-    const ids = same.map((other) => other.id)
+    if (!isOpen() || inUse(track)) return
+    const ids = sharing(track).map((other) => other.id)
     store.set({
       projects: patchProjects(store.get().projects, ids, (other) =>
         isAudioTrack(other) ? { ...applyChecked(other, playable), seekIndexPending: false } : null,
@@ -78,9 +84,10 @@ export function recoverDetails(core: PlayerCore): void {
     const tracks = library.activeProject()?.tracks
     if (!tracks || tracks === complete || working || store.get().restore === 'running' || !isQuiet(core))
       return
-    const next = tracks.find(lacksDetail)
+    const lacking = tracks.filter(lacksDetail)
+    const next = lacking.find((track) => !track.seekIndexPending || !inUse(track))
     if (next) void help(next)
-    else complete = tracks
+    else if (lacking.length === 0) complete = tracks
   }
   let stopTimer = env.timer(EVERY_MS, look)
   scope.add(() => stopTimer())

@@ -57,6 +57,8 @@ function fillShow(core: PlayerCore, projectId: string) {
   let timer: Stop | null = null
   let gathering: Stop | null = null
   let working = false
+  /** The first drawing on screen doesn't wait for others. */
+  let nothingSeen = true
   scope.add(() => {
     timer?.()
     gathering?.()
@@ -125,8 +127,10 @@ function fillShow(core: PlayerCore, projectId: string) {
 
   function publish(track: Track, drawing: CachedWaveform): void {
     drawings.set(keyOf(track), drawing)
-    const seen = wanted().includes(track.id) || (memory.visibleTrackIds.includes(track.id) && !isQuiet(core))
-    if (seen || drawings.size >= GATHER_COUNT) draw()
+    const visible = memory.visibleTrackIds.includes(track.id)
+    const atOnce = wanted().includes(track.id) || (visible && (nothingSeen || !isQuiet(core)))
+    if (atOnce && visible) nothingSeen = false
+    if (atOnce || drawings.size >= GATHER_COUNT) draw()
     else gathering ??= env.timer(GATHER_MS, draw)
   }
 
