@@ -75,6 +75,8 @@ export interface AppEvents {
   activate: undefined
   allWindowsClosed: undefined
   windowFocus: HostWindow
+  /** The system or the user's session ends, and a quit follows: nobody is there to answer a question. */
+  sessionEnds: undefined
   beforeQuit: Preventable
   /** No window is left; a prevented quit can be asked for again later. */
   willQuit: Preventable

@@ -74,7 +74,13 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
     browser.kill()
     instance?.release()
   })
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => life.quit())
+  process.on('SIGINT', () => life.quit())
+  for (const signal of ['SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => {
+      life.events.emit('sessionEnds')
+      life.quit()
+    })
+  }
 
   const platform: ChromiumPlatform = {
     browser,
@@ -94,6 +100,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
       if (windows.size === 0) life.events.emit('allWindowsClosed')
     },
     windowFocused: (window) => life.events.emit('windowFocus', window),
+    quit: life.quit,
   }
 
   // Sent while the page is being developed.

@@ -22,6 +22,7 @@ export interface ChromiumPlatform {
   addPopup(look: WindowLook, popup: PageTarget, bounds: Bounds): HostWindow
   windowClosed(window: HostWindow): void
   windowFocused(window: HostWindow): void
+  quit(): void
 }
 
 /** What the browser calls the permissions that a page may ask for. */

@@ -7,7 +7,7 @@ import { keepRunning, runPowerShell } from './system-programs'
 type Kind = Parameters<HostPower['block']>[0]
 
 /** Each ends when its input is closed, and with it the block. */
-export function blockerCommand(platform: string, kind: Kind): [program: string, args: string[]] {
+function blockerCommand(platform: string, kind: Kind): [program: string, args: string[]] {
   if (platform === 'darwin') return ['caffeinate', [kind === 'display' ? '-di' : '-i', 'cat']]
   if (platform === 'win32') {
     // ES_CONTINUOUS with ES_SYSTEM_REQUIRED, and ES_DISPLAY_REQUIRED for the screen.

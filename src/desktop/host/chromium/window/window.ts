@@ -318,6 +318,7 @@ export class ChromiumWindow implements HostWindow {
     const { words, value } = unpack(text)
     if (words[0] === 'state') this.#do(() => this.#placement.pageChanged(value as PageSize))
     if (words[0] === 'escape') this.setFullScreen(false)
+    if (words[0] === 'quit') this.#platform.quit()
     if (words[0] === 'focus') {
       this.#events.emit('focus')
       this.#platform.windowFocused(this)
