@@ -78,6 +78,8 @@ export interface AppEvents {
   /** The system or the user's session ends, and a quit follows: nobody is there to answer a question. */
   sessionEnds: undefined
   beforeQuit: Preventable
+  /** Something went wrong that stops nothing, here or in a page; it belongs in the log. */
+  problem: { message: string; error?: unknown }
   /** No window is left; a prevented quit can be asked for again later. */
   willQuit: Preventable
 }

@@ -31,8 +31,7 @@ export interface ChromiumHostOptions {
 /** The player's desktop platform: an installed Chromium-family browser, as an application window. */
 export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
   const { buildFolder, version, environment } = options
-  const report = (message: string, error?: unknown) =>
-    console.error(error === undefined ? message : `${message}:`, ...(error === undefined ? [] : [error]))
+  const report = (message: string, error?: unknown) => life.events.emit('problem', { message, error })
   const applicationFolder = dirname(buildFolder)
   // Only the build of a development folder keeps a note of its sources.
   const packaged = !existsSync(join(buildFolder, 'sources'))

@@ -22,7 +22,8 @@ export class LifeCycle {
 
   constructor(surroundings: Surroundings) {
     this.#surroundings = surroundings
-    this.events = new Emitter(surroundings.report)
+    // Whoever takes in the problems can't be told of its own.
+    this.events = new Emitter((message, error) => console.error(message, error))
   }
 
   readonly relaunchAfterQuit: HostApp['relaunchAfterQuit'] = () => {

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
-import { createServer } from 'node:net'
+import { createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -33,6 +33,35 @@ test('the second start is refused, and the first one hears of it', async () => {
   expect(shown).toHaveBeenCalledOnce()
 })
 
+const listenInFolder = (serve: (socket: Socket) => void) => {
+  const before = process.cwd()
+  process.chdir(folder)
+  const server = createServer(serve).listen('instance.sock')
+  process.chdir(before)
+  return server
+}
+
+test('a start during the last writes of another waits until that one has gone', async () => {
+  const sockets: Socket[] = []
+  const ending = listenInFolder((socket) => {
+    socket.write('ending')
+    sockets.push(socket)
+  })
+  let locked = false
+  const waiting = create(undefined, 20)
+    .lock()
+    .then((answer) => {
+      locked = answer
+    })
+  await new Promise((resolve) => setTimeout(resolve, 60))
+  expect([sockets.length, locked]).toEqual([1, false])
+  ending.close()
+  await rm(join(folder, 'instance.sock'), { force: true })
+  sockets[0]!.destroy()
+  await waiting
+  expect(locked).toBe(true)
+})
+
 test('of many starts that find the socket of a crashed run, one goes on', async () => {
   const file = join(folder, 'instance.sock')
   writeFileSync(file, '')
@@ -42,10 +71,7 @@ test('of many starts that find the socket of a crashed run, one goes on', async 
 })
 
 test('an instance that does not answer is named, not taken over', async () => {
-  const before = process.cwd()
-  process.chdir(folder)
-  const silent = createServer(() => {}).listen('instance.sock')
-  process.chdir(before)
+  const silent = listenInFolder(() => {})
   await expect(create(undefined, 20).lock()).rejects.toThrow('没有响应')
   silent.close()
 })

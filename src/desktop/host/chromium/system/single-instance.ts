@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { t } from '../../../text/localization'
 
 const FILE = 'instance.sock'
+const ENDING = 'ending'
 /** When two starts take over the same left-over socket, both listen by then and one has lost its file. */
 const SETTLED_MS = 100
 
@@ -32,8 +33,8 @@ export class SingleInstance {
       if (await this.#listen()) return true
       const answer = await this.#ask('show')
       if (answer === 'shown') return false
-      // It was just ending, and has left its place by now.
-      if (answer === 'ended') continue
+      // It has left its place by now.
+      if (answer === ENDING || answer === '') continue
       if (answer === 'silent')
         throw new Error(t('已有一个播放器在运行，但没有响应。请先结束它，再重新启动。'))
       this.#removeFile()
@@ -73,7 +74,8 @@ export class SingleInstance {
     socket.on('error', () => {})
     socket.once('data', (question) => {
       if (String(question) === 'who') socket.end(this.#id)
-      else if (this.#ending) socket.unref()
+      // The connection stays until this process has gone.
+      else if (this.#ending) socket.unref().write(ENDING)
       else {
         socket.end('shown')
         this.#onSecondStart()
@@ -94,9 +96,10 @@ export class SingleInstance {
         })
         socket.on('data', (text) => {
           answer += text
+          if (answer === ENDING) socket.setTimeout(0)
         })
         socket.once('error', () => resolve(answer || 'nobody'))
-        socket.once('close', () => resolve(answer || 'ended'))
+        socket.once('close', () => resolve(answer))
       })
     })
   }
