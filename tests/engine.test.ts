@@ -63,6 +63,20 @@ test('whatever moves while a card sounds, nothing clicks', WITH_DROPOUTS, async 
   expect(heard.level(5.5)).toBeLessThan(-90)
 })
 
+test('the passes of a loop meet without a click', WITH_DROPOUTS, async () => {
+  // With half a period left over, the end doesn't fit the beginning.
+  await app.run((page) => page.load('loop', { hertz: 200.5, seconds: 1 }, { loop: true }))
+  const heard = await hear(4, () =>
+    app.run(async (page) => {
+      await page.start('loop')
+      page.loop('loop')
+      await new Promise((resolve) => setTimeout(resolve, 3500))
+      await page.stop('loop', 0.1)
+    }),
+  )
+  expect(heard.bend(0.5)).toBeLessThan(0.02)
+})
+
 test('far too loud music leaves clean, through the limiter', WITH_DROPOUTS, async () => {
   await app.run((page) => page.load('loud', { hertz: 200, seconds: 3, level: 4 }))
   const heard = await hear(2, () => app.run((page) => page.start('loud')))

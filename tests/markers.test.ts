@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { EngineApp } from './harness/engine-app'
 
@@ -7,6 +6,9 @@ beforeAll(async () => {
   app = await EngineApp.open()
 })
 afterAll(() => app?.end())
+
+/** A busy machine takes its time. */
+const SOON = { timeout: 15_000 }
 
 const firedOf = async (id: string) => (await app.run((page) => page.fired))[id]!
 const timesOf = async (id: string) => (await firedOf(id)).map(({ time }) => time)
@@ -22,22 +24,21 @@ test.each([0.5, 1, 2])('markers fire as the sound passes them, at speed %d', asy
     },
     [id, playbackRate] as const,
   )
-  await sleep(1000 + 1200 / playbackRate)
-  const fired = await firedOf(id)
-  expect(fired.map(({ time }) => time)).toEqual([0, 0.5, 0.51, 1.2])
+  await expect.poll(() => timesOf(id), SOON).toEqual([0, 0.5, 0.51, 1.2])
   // A media element reports its time only so exactly, and the machine may be busy.
-  for (const { time, position } of fired) expect(position - time).toBeLessThan(0.15 * playbackRate)
+  for (const { time, position } of await firedOf(id))
+    expect(position - time).toBeLessThan(0.15 * playbackRate)
 })
 
 test('a card that loops fires its markers once for each pass', async () => {
   await app.run(async (page) => {
     await page.load('loop', { hertz: 200, seconds: 1 }, { loop: true })
-    page.engine.decks.get('loop')!.audio.loop = true
     page.watchMarkers('loop', [0.1, 0.95])
     await page.start('loop')
+    page.loop('loop')
   })
-  await sleep(3000)
-  expect((await timesOf('loop')).slice(0, 5)).toEqual([0.1, 0.95, 0.1, 0.95, 0.1])
+  const firstPasses = async () => (await timesOf('loop')).slice(0, 5)
+  await expect.poll(firstPasses, SOON).toEqual([0.1, 0.95, 0.1, 0.95, 0.1])
 })
 
 test('a seek fires nothing, and neither does a card that fades out', async () => {

@@ -8,7 +8,7 @@ import {
   scheduleCueEnvelope,
   stopDeckWithFade,
 } from '../../src/page/audio/decks/gain'
-import { seekDeckSmoothly } from '../../src/page/audio/decks/seek'
+import { loopDeckSmoothly, seekDeckSmoothly } from '../../src/page/audio/decks/seek'
 import { createAudioEngine } from '../../src/page/audio/engine'
 import { attachMarkerLinkPlayback } from '../../src/page/audio/marker-watcher'
 import { createOutputDevices } from '../../src/page/audio/outputs/devices'
@@ -107,6 +107,17 @@ const page = {
     deck.markerPlayback?.begin(deck.audio.currentTime)
     await deck.audio.play()
     scheduleCueEnvelope(deck, track, true)
+  },
+
+  /** Turns a sounding card back at the end of each pass. */
+  loop(id: string): void {
+    const { deck, track } = cards.get(id)!
+    deck.armCueEnd = () => {
+      const left = track.duration - deck.audio.currentTime
+      if (left > 0.004) deck.endTimer = env.timer(Math.max(3, (left - 0.03) * 1000), deck.armCueEnd)
+      else loopDeckSmoothly(deck, { current: () => true, track: () => track })
+    }
+    deck.armCueEnd()
   },
 
   /** Links markers of a card; those that fire are found in `fired`. */

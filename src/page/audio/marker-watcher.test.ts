@@ -74,7 +74,7 @@ it('is silent about what a seek passes over, and about its destination', async (
   expect(times()).toEqual([6, 2])
 })
 
-it('fires once for each pass of a loop that the owner performs', async () => {
+it('fires once for each pass of a loop', async () => {
   const { clock, media, state, links, fired, start } = await deck(0, 0.2, 1.99, 2)
   state.cueOut = 2
   await start(1)
@@ -95,14 +95,6 @@ it('fires once for each pass of a loop that the owner performs', async () => {
     '0/2',
     '0.2/2',
   ])
-})
-
-it('notices the wrap of an element that loops by itself', async () => {
-  const { clock, media, times, start } = await deck(0.5, 9.9)
-  media.loop = true
-  await start(9)
-  await clock.advance(12)
-  expect(times()).toEqual([9.9, 0.5, 9.9, 0.5])
 })
 
 it('withdraws what is being prepared when the operator pauses, and repeats nothing afterwards', async () => {

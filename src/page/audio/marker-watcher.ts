@@ -16,7 +16,6 @@ export type MarkerMedia = Pick<
   | 'paused'
   | 'ended'
   | 'seeking'
-  | 'loop'
   | 'playbackRate'
   | 'readyState'
   | 'addEventListener'
@@ -56,7 +55,7 @@ export interface MarkerLinkPlayback {
   begin(position: number): void
   /** Immediately before an explicit change of the position. */
   beforeSeek(): void
-  /** At a loop boundary that the owner performs, before rewinding. */
+  /** At the end of a loop's pass, before rewinding. */
   loop(): void
   /** At a natural end, before the play request is cleared. */
   finish(): void
@@ -179,7 +178,9 @@ class MarkerWatcher implements MarkerLinkPlayback {
     const state = this.#read()
     if (!state || state.blocked || !this.#hasLinks(state)) return
     if (state.enabled) this.#reachOutPoint(state)
-    this.#wrap()
+    this.#cycle += 1
+    this.#plan('loop')
+    this.#pendingLoop = true
     this.#seeking = true
     this.#wakeSoon()
   }
@@ -242,12 +243,8 @@ class MarkerWatcher implements MarkerLinkPlayback {
     this.#timer.clear()
     this.#seeking = true
     if (this.#intent !== null || this.#pendingStart !== null || this.#pendingLoop) return
-    if (this.#media.loop && this.#wentBack(this.#media.currentTime)) {
-      this.#wrap()
-    } else {
-      this.#jump()
-      this.#intent = 'seek'
-    }
+    this.#jump()
+    this.#intent = 'seek'
   }
 
   #onSeeked(): void {
@@ -292,12 +289,6 @@ class MarkerWatcher implements MarkerLinkPlayback {
     this.#plan(null)
   }
 
-  #wrap(): void {
-    this.#cycle += 1
-    this.#plan('loop')
-    this.#pendingLoop = true
-  }
-
   /** Withdraws what was handed out; markers passed until the block ends stay silent. */
   #block(): void {
     this.#timer.clear()
@@ -305,10 +296,6 @@ class MarkerWatcher implements MarkerLinkPlayback {
     this.#quietResume = true
     this.#plan(null)
     this.#lastPosition = null
-  }
-
-  #wentBack(position: number): boolean {
-    return this.#lastPosition !== null && position < this.#lastPosition - SAME_POSITION
   }
 
   #read(): MarkerLinkState | null {
@@ -405,7 +392,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
       this.#timer.clear()
       return
     }
-    this.#schedule(result.nextTime, position, after)
+    this.#schedule(result.nextTime, position)
   }
 
   /** Leads the gate to the position; nothing when the start itself was withdrawn by what it fired. */
@@ -432,24 +419,21 @@ class MarkerWatcher implements MarkerLinkPlayback {
       this.#rebase = false
       this.#intent = null
       return this.#gate.begin(this.#sample(state, position), links, 'resume')
-    } else if (this.#wentBack(position)) {
-      if (this.#media.loop) this.#cycle += 1
-      else this.#seekEpoch += 1
+    } else if (this.#lastPosition !== null && position < this.#lastPosition - SAME_POSITION) {
+      this.#seekEpoch += 1
       this.#timer.clear()
     }
     return this.#gate.advance(this.#sample(state, position), links)
   }
 
-  #schedule(nextTime: number | null, position: number, state: MarkerLinkState): void {
-    const { loop, playbackRate } = this.#media
-    // Without a marker ahead, a looping element is still watched for its wrap.
-    const target = nextTime ?? (loop ? state.cueOut : null)
-    if (target === null) {
+  #schedule(nextTime: number | null, position: number): void {
+    if (nextTime === null) {
       this.#timer.clear()
       return
     }
+    const { playbackRate } = this.#media
     const rate = Number.isFinite(playbackRate) && playbackRate > 0 ? playbackRate : 1
-    this.#timer.aimAt(target, position, rate, () => this.#step())
+    this.#timer.aimAt(nextTime, position, rate, () => this.#step())
   }
 
   /** At the end of a cycle: fires what lies between the last step and the out point. */

@@ -57,7 +57,7 @@ export function scheduleFadeDown(
     param.setValueAtTime(target, start + Math.max(0, duration || 0))
     return
   }
-  scheduleFall(param, from, target, start, duration, FALL_SEGMENTS)
+  scheduleFall(param, from, target, start, duration)
 }
 
 /** The pieces of the quadratic fall alone, from a level that the parameter already has at its start. */
@@ -67,13 +67,12 @@ export function scheduleFall(
   target: number,
   start: number,
   duration: number,
-  segments = FALL_SEGMENTS,
 ): void {
-  for (let step = 1; step <= segments; step++) {
-    const left = 1 - step / segments
+  for (let step = 1; step <= FALL_SEGMENTS; step++) {
+    const left = 1 - step / FALL_SEGMENTS
     param.linearRampToValueAtTime(
       target + (from - target) * left * left,
-      start + (duration * step) / segments,
+      start + (duration * step) / FALL_SEGMENTS,
     )
   }
 }

@@ -31,7 +31,6 @@ export class TestMedia extends EventTarget {
   volume = 1
   muted = false
   srcObject: unknown = null
-  loop = false
   sinkId = ''
   setSinkId?: (id: string) => Promise<void>
   paused = true
@@ -121,7 +120,7 @@ export class TestMedia extends EventTarget {
   get currentTime(): number {
     if (this.#since === null) return this.#position
     const at = this.#position + (this.#time() - this.#since) * this.#rate
-    return this.loop ? at % this.duration : Math.min(at, this.duration)
+    return Math.min(at, this.duration)
   }
 
   set currentTime(seconds: number) {
@@ -264,10 +263,7 @@ export class TestMedia extends EventTarget {
   #waitForEnd(): void {
     const left = (this.duration - this.currentTime) / this.#rate
     if (left > 1e-6) {
-      this.#stopEnd = this.#clock.timer(Math.max(1, left * 1000), () => {
-        if (this.loop) this.#keepPosition()
-        this.#waitForEnd()
-      })
+      this.#stopEnd = this.#clock.timer(Math.max(1, left * 1000), () => this.#waitForEnd())
       return
     }
     this.#position = this.duration

@@ -7,7 +7,6 @@ import {
   confirmPlaybackHistory,
   continueCueEnvelope,
   setDeckLoudnessEnabled,
-  shouldUseNativeLoop,
   stopDeckWithFade,
   trackForDeck,
   trackGain,
@@ -32,17 +31,6 @@ describe('gain of a card', () => {
   ])('%s', (_, patch, gain) => {
     expect(trackGain(testCard('a', patch))).toBeCloseTo(gain, 6)
   })
-
-  it('leaves looping to the decoder only where nothing has to be replayed', () => {
-    const loops = (patch: object) => shouldUseNativeLoop(testCard('a', { loop: true, ...patch }))
-    expect([{}, { cueOut: 9.96 }, { cueOut: 9.9 }, { cueIn: 0.02 }, { fadeIn: 1 }].map(loops)).toEqual([
-      true,
-      true,
-      false,
-      false,
-      false,
-    ])
-  })
 })
 
 describe('a sounding card', () => {
@@ -59,15 +47,16 @@ describe('a sounding card', () => {
     expect(level('a')).toBe(0)
   })
 
-  it('gives way to silence at an out point inside the file, but never where the decoder loops', async () => {
+  it.each([
+    ['an out point inside the file', { cueOut: 5 }, 5],
+    ['the end of a pass', { loop: true }, 10],
+  ])('has fallen silent before it is cut at %s', async (_, patch, end) => {
     const { play, advance } = createTestEngine()
-    const cut = await play('a', { cueOut: 5 })
-    const looping = await play('b', { cueOut: 9.97, loop: true })
-    await advance(4.79)
-    expect(cut.deck.envelope.gain.value).toBe(1)
-    await advance(5.17)
-    expect(cut.deck.envelope.gain.value).toBe(0)
-    expect(looping.deck.envelope.gain.value).toBe(1)
+    const { deck, media } = await play('a', patch)
+    await advance(end - 0.01 - media.currentTime)
+    expect(deck.envelope.gain.value).toBe(1)
+    await advance(0.006)
+    expect(deck.envelope.gain.value).toBe(0)
   })
 
   it('glides to a changed volume and keeps a running fade-in', async () => {

@@ -4,8 +4,10 @@ import type { Track } from '#shared/show/records'
 import { audioNow, holdParam, scheduleFadeDown, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type StopMode, type StopRequest } from './deck'
 
-/** Ramp to silence before an out point inside the file, when the card has no fade-out. */
-export const OUT_SILENCE_SECONDS = 0.005
+/** Ramp to silence where a card without a fade-out is cut: its out point, or the end of a loop's pass. */
+const CUT_SECONDS = 0.005
+/** The ramp has ended this long before the out point, where the decoder may be stopped or turned back. */
+const CUT_MARGIN_SECONDS = 0.004
 /** Shortest glide of a re-planned envelope to its new level. */
 const SETTLE_SECONDS = 0.03
 /** A ramp of at most this length is a switch. */
@@ -18,10 +20,8 @@ const TRUE_PEAK_CEILING_DB = -1.6
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 const seconds = (value: number) => (Number.isFinite(value) ? Math.max(0, value) : 0)
 
-/** An out point far enough before the file's end that the sound has to be cut there. */
-export function hasCustomOutPoint(track: Track): boolean {
-  return cueEnd(track) < track.duration - 0.01
-}
+/** Whether the sound goes on where the card ends. */
+const isCut = (track: Track) => track.loop || cueEnd(track) < track.duration - 0.01
 
 /**
  * The card as this deck sounds. When the card names another file by now, the values that belong to the
@@ -59,18 +59,6 @@ export function trackGain(track: Track, loudnessEnabled = true): number {
   if (!measured || !Number.isFinite(gain) || !Number.isFinite(peak)) return mix
   const db = Math.max(-120, Math.min(60, TRUE_PEAK_CEILING_DB - peak!, gain!))
   return mix * 10 ** (db / 20)
-}
-
-/** Whether the decoder may loop by itself, without a gap: the whole file, and no fades to replay. */
-export function shouldUseNativeLoop(track: Track): boolean {
-  return (
-    track.loop &&
-    track.duration > 0 &&
-    !(track.fadeIn > 0) &&
-    !(track.fadeOut > 0) &&
-    cueStart(track) <= 0.01 &&
-    cueEnd(track) >= track.duration - 0.05
-  )
 }
 
 /** What a deck has to follow: while the text stays the same, nothing needs to be applied again. */
@@ -189,35 +177,30 @@ export function stopDeckWithFade(
   deck.stopRequest = request
   deck.markerPlayback?.refresh()
   deck.isFadingOut = fade > INSTANT_SECONDS
-  // The decoder must not wrap to the beginning during the fade.
-  audio.loop = false
   rampVolume(deck, 0, fade, request.finish)
 }
 
-/** Schedules how the sound ends: the fade-out, or a short ramp where the out point cuts the file. */
-export function scheduleTail(
-  param: AudioParam,
-  now: number,
-  remaining: number,
-  fadeOut: number,
-  gain: number,
-  track: Track,
-): void {
-  if (fadeOut > 0) {
-    scheduleFadeDown(param, gain, 0, now + remaining - fadeOut, fadeOut)
-  } else if (hasCustomOutPoint(track) && !shouldUseNativeLoop(track) && remaining > OUT_SILENCE_SECONDS) {
-    param.setValueAtTime(gain, now + remaining - OUT_SILENCE_SECONDS)
-    param.linearRampToValueAtTime(0, now + remaining)
-  }
-}
-
 /** What is left of the card, in real seconds. */
-function cueLeft(deck: Deck, track: Track) {
+export function cueLeft(deck: Deck, track: Track) {
   const rate = safePlaybackRate(deck.audio.playbackRate)
   const position = deck.audio.currentTime
   const remaining = Math.max(0, cueEnd(track) - position) / rate
   const fadeOut = Math.min(seconds(track.fadeOut) / rate, remaining)
-  return { rate, position, remaining, fadeOut, gain: trackGain(track, deck.loudnessEnabled) }
+  const cut = fadeOut === 0 && isCut(track) ? CUT_SECONDS + CUT_MARGIN_SECONDS : 0
+  /** Until the card's end begins to be heard. */
+  const body = Math.max(0, remaining - fadeOut - cut)
+  return { rate, position, remaining, fadeOut, cut, body, gain: trackGain(track, deck.loudnessEnabled) }
+}
+
+/** Schedules how the sound ends: the fade-out, or a short ramp where it is cut. */
+export function scheduleTail(param: AudioParam, now: number, left: ReturnType<typeof cueLeft>): void {
+  const { fadeOut, cut, body, gain } = left
+  if (fadeOut > 0) {
+    scheduleFadeDown(param, gain, 0, now + body, fadeOut)
+  } else if (cut > 0) {
+    param.setValueAtTime(gain, now + body)
+    param.linearRampToValueAtTime(0, now + body + CUT_SECONDS)
+  }
 }
 
 /**
@@ -235,12 +218,13 @@ export function scheduleCueEnvelope(deck: Deck, track: Track, includeFadeIn: boo
   cancelRamp(deck)
   const { gain: param, context } = deck.envelope
   const now = audioNow(context)
-  const { rate, position, remaining, fadeOut, gain } = cueLeft(deck, track)
-  const fadeIn = includeFadeIn ? Math.min(seconds(track.fadeIn) / rate, remaining - fadeOut) : 0
+  const left = cueLeft(deck, track)
+  const { rate, position, body, gain } = left
+  const fadeIn = includeFadeIn ? Math.min(seconds(track.fadeIn) / rate, body) : 0
   deck.fadeInUntil = fadeIn > 0 ? position + fadeIn * rate : 0
   setParam(param, fadeIn > 0 ? 0 : gain, now)
   if (fadeIn > 0) param.linearRampToValueAtTime(gain, now + fadeIn)
-  scheduleTail(param, now, remaining, fadeOut, gain, track)
+  scheduleTail(param, now, left)
 }
 
 /** Plans the envelope of a sounding deck again, from the level it has and without a new fade-in. */
@@ -248,17 +232,17 @@ export function continueCueEnvelope(deck: Deck, track: Track): void {
   cancelRamp(deck)
   const { gain: param, context } = deck.envelope
   const now = audioNow(context)
-  const { rate, position, remaining, fadeOut, gain } = cueLeft(deck, track)
+  const left = cueLeft(deck, track)
+  const { rate, position, remaining, body, gain } = left
   const from = param.value
-  const body = remaining - fadeOut
-  if (fadeOut > 0 && body <= 0.0005) {
+  if (body < remaining && body <= 0.0005) {
     scheduleFadeDown(param, from, 0, now, remaining)
     return
   }
   const fadeInLeft = Math.max(0, deck.fadeInUntil - position) / rate
   param.setValueAtTime(from, now)
   param.linearRampToValueAtTime(gain, now + Math.min(body, Math.max(SETTLE_SECONDS, fadeInLeft)))
-  scheduleTail(param, now, remaining, fadeOut, gain, track)
+  scheduleTail(param, now, left)
 }
 
 /** True when the deck's loudness gate changed; a deck that was up to date stays up to date. */
@@ -273,11 +257,10 @@ export function setDeckLoudnessEnabled(deck: Deck, track: Track, enabled: boolea
   return true
 }
 
-/** The decoder's own settings: speed, pitch and whether it loops by itself. */
-export function applyDecoderSettings(audio: HTMLAudioElement, track: Track, stopping = false): void {
+/** The decoder's own settings: speed and pitch. */
+export function applyDecoderSettings(audio: HTMLAudioElement, track: Track): void {
   audio.playbackRate = safePlaybackRate(track.playbackRate)
   audio.preservesPitch = track.preservePitch !== false
-  audio.loop = !stopping && shouldUseNativeLoop(track)
 }
 
 /** Makes a deck follow its card after an edit; nothing happens while it is up to date. */
@@ -286,7 +269,7 @@ export function applyDeckSettings(deck: Deck, track: Track): void {
   const key = playbackSettingsKey(heard, deck.loudnessEnabled)
   if (deck.disposed || deck.appliedSettings === key) return
   deck.appliedSettings = key
-  applyDecoderSettings(deck.audio, heard, !!deck.stopRequest)
+  applyDecoderSettings(deck.audio, heard)
   if (deck.audio.paused) {
     if (!deck.pending) silenceDeck(deck)
   } else if (!deck.isFadingOut && !deck.pending && !deck.seekTransition) {

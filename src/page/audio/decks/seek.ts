@@ -4,21 +4,14 @@ import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFall, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
-import {
-  cancelRamp,
-  hasCustomOutPoint,
-  OUT_SILENCE_SECONDS,
-  playbackSettingsKey,
-  scheduleCueEnvelope,
-  trackGain,
-} from './gain'
+import { cancelRamp, cueLeft, playbackSettingsKey, scheduleCueEnvelope, scheduleTail } from './gain'
 
 /** Dip to silence before the decoder moves. */
 const FADE_OUT_SECONDS = 0.016
 /** Rise after it has arrived. */
 const FADE_IN_SECONDS = 0.06
-/** Down at the end of a loop pass, and up at the beginning of the next. */
-const LOOP_FADE_SECONDS = 0.005
+/** Shortest rise at the beginning of a loop's pass. */
+const LOOP_RISE_SECONDS = 0.005
 /** Longest wait for the decoder to arrive. */
 const SEEK_TIMEOUT_MS = 5000
 const EASE_SEGMENTS = 8
@@ -56,7 +49,7 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
   const target = () => {
     const track = options.track()
     const position = Math.min(cueEnd(track), Math.max(cueStart(track), requestedPosition))
-    return deck.audio.loop && position >= cueEnd(track) ? cueStart(track) : position
+    return track.loop && position >= cueEnd(track) ? cueStart(track) : position
   }
   moveDecoder(deck, options, {
     dipSeconds: FADE_OUT_SECONDS,
@@ -67,17 +60,17 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
 }
 
 /**
- * Begins the next pass of a card that the decoder can't loop by itself: back to the in point in silence,
- * and in with the card's own envelope, so that neither the end nor the beginning clicks.
+ * Begins the next pass of a card whose envelope has just ended in silence. Turned back before it runs dry, the
+ * decoder goes on almost without a hole; left to loop by itself, it would pause and click at each pass.
  */
 export function loopDeckSmoothly(deck: Deck, options: SeekOptions): void {
   moveDecoder(deck, options, {
-    dipSeconds: LOOP_FADE_SECONDS,
+    dipSeconds: 0,
     target: () => cueStart(options.track()),
     announce: () => deck.markerPlayback?.loop(),
     rise() {
       const track = options.track()
-      const shortest = LOOP_FADE_SECONDS * safePlaybackRate(deck.audio.playbackRate)
+      const shortest = LOOP_RISE_SECONDS * safePlaybackRate(deck.audio.playbackRate)
       scheduleCueEnvelope(deck, { ...track, fadeIn: Math.max(shortest, track.fadeIn) }, true)
       deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
     },
@@ -124,9 +117,7 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
   const arrived = (): boolean => {
     if (transition.phase !== 'seeking' || audio.seeking || deck.waiting) return false
     if (audio.readyState < HAVE_FUTURE_DATA) return false
-    let advance = audio.currentTime - target
-    const track = options.track()
-    if (audio.loop && advance < -ARRIVAL_WINDOW) advance += cueEnd(track) - cueStart(track)
+    const advance = audio.currentTime - target
     const played = (context.currentTime - committedAt) * safePlaybackRate(audio.playbackRate)
     return advance >= -ARRIVAL_WINDOW && advance <= Math.max(ARRIVAL_WINDOW, played + 0.1)
   }
@@ -187,33 +178,19 @@ export function scheduleSeekArrival(deck: Deck, track: Track): void {
   cancelRamp(deck)
   const { gain: param, context } = deck.envelope
   const now = audioNow(context)
-  const rate = safePlaybackRate(deck.audio.playbackRate)
-  const remaining = Math.max(0, cueEnd(track) - deck.audio.currentTime) / rate
-  const fadeOut = Math.max(0, track.fadeOut || 0) / rate
-  const gain = trackGain(track, deck.loudnessEnabled)
+  const left = cueLeft(deck, track)
+  const { rate, remaining, fadeOut, body, gain } = left
   deck.fadeInUntil = 0
   deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
   setParam(param, 0, now)
-
-  if (deck.audio.loop) {
-    easeSeekGain(param, 0, gain, now, FADE_IN_SECONDS)
-    return
-  }
-  if (remaining === 0) return
-  if (fadeOut > 0 && remaining <= fadeOut) {
+  if (body > 0) {
+    easeSeekGain(param, 0, gain, now, Math.min(FADE_IN_SECONDS, body))
+    scheduleTail(param, now, left)
+  } else if (fadeOut > 0) {
     const rise = Math.min(FADE_IN_SECONDS, remaining / 2)
     const tail = remaining - rise
-    const level = gain * (tail / fadeOut) ** 2
+    const level = gain * (tail / (track.fadeOut / rate)) ** 2
     easeSeekGain(param, 0, level, now, rise)
     scheduleFall(param, level, 0, now + rise, tail)
-    return
-  }
-  const cut = hasCustomOutPoint(track) ? Math.min(OUT_SILENCE_SECONDS, remaining / 2) : 0
-  const tail = fadeOut > 0 ? fadeOut : cut
-  const body = Math.max(0, remaining - tail)
-  easeSeekGain(param, 0, gain, now, body > 0 ? Math.min(FADE_IN_SECONDS, body) : remaining)
-  if (tail > 0) {
-    param.setValueAtTime(gain, now + body)
-    scheduleFall(param, gain, 0, now + body, tail, fadeOut > 0 ? undefined : 1)
   }
 }
