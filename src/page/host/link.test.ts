@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { pack, unpack } from '#shared/host/messages'
+import { CARRIER, pack, unpack } from '#shared/host/messages'
 import { createLink, type LinkEnd } from './link'
 
 const BINDING = 'host'
@@ -47,7 +47,9 @@ test('a long message goes by the carrier, and so do the later ones of its channe
   link.message('save', 'x'.repeat(100_000))
   link.message('save', 'short')
   link.message('other', 'short')
-  expect([carried.length, sent.length]).toEqual([2, 1])
+  const channels = (texts: string[]) => texts.map((text) => unpack(text).words[1])
+  expect(channels(carried)).toEqual(['save', 'save'])
+  expect(channels(sent)).toEqual([CARRIER, 'other'])
 })
 
 test('a handler that fails keeps no event from the others, and one that left hears nothing', () => {

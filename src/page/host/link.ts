@@ -1,4 +1,4 @@
-import { FILE_PATHS, packArguments, unpack } from '#shared/host/messages'
+import { CARRIER, FILE_PATHS, packArguments, unpack } from '#shared/host/messages'
 import { type PageLink, refusalPrefix } from '#shared/host/page-link'
 import type { Carrier } from './carrier'
 
@@ -39,11 +39,17 @@ export function createLink(start: LinkStart, carry: (address: string) => Carrier
 
   const carried = new Set<string>()
   let carrier: Carrier | undefined
+  /** The host trusts no other worker, whoever has learnt the address. */
+  const announceCarrier = () => {
+    const word = crypto.randomUUID()
+    call(packArguments([0, CARRIER], [word]))
+    return carry(`${start.carrier}?${word}`)
+  }
   /** A channel that had one long message keeps that way, so that its messages stay in order. */
   const post = (channel: string, text: string) => {
     if (text.length > LONG || carried.has(channel)) {
       carried.add(channel)
-      carrier ??= carry(start.carrier)
+      carrier ??= announceCarrier()
       carrier.send(text)
     } else call(text)
   }

@@ -1,4 +1,5 @@
 import { pack } from '#shared/host/messages'
+import { shortcutFromEvent } from '#shared/keyboard/shortcuts'
 import { refuseBrowserHabits } from '../keyboard/browser-keys'
 
 export interface WatcherStart {
@@ -37,6 +38,13 @@ export function watchPage(start: WatcherStart, call: (text: string) => void): vo
     },
     true,
   )
+  // Elsewhere the system or the browser has a key for it already. A card's own play key goes first.
+  if (/Linux/.test(navigator.platform)) {
+    addEventListener('keydown', (event) => {
+      if (shortcutFromEvent(event) !== 'Mod+KeyQ' || event.metaKey || event.repeat) return
+      setTimeout(() => event.defaultPrevented || tell('quit'))
+    })
+  }
   refuseBrowserHabits(window, /Mac/.test(navigator.platform) ? 'darwin' : 'web', start.developerTools)
   // Dropped on a place that takes none, a file would open instead of the page.
   for (const type of ['dragover', 'drop'] as const) {

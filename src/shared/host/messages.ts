@@ -17,5 +17,8 @@ export function packArguments(words: readonly (string | number)[], args: readonl
   return pack(words, args.slice(0, args.findLastIndex((value) => value !== undefined) + 1))
 }
 
+/** Announces the one worker that may carry long messages of a document, by a word that its address ends with. */
+export const CARRIER = 'host:carrier'
+
 /** The channel on which the window host itself answers for the paths of files. */
 export const FILE_PATHS = 'host:file-paths'

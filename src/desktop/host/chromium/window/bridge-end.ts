@@ -1,4 +1,4 @@
-import { FILE_PATHS, pack, packArguments, unpack } from '#shared/host/messages'
+import { CARRIER, FILE_PATHS, pack, packArguments, unpack } from '#shared/host/messages'
 import type { Asker, HostBridge, PageId } from '../../host'
 import type { Session } from '../browser/connection'
 import type { Scripts } from '../scripts'
@@ -35,6 +35,8 @@ export class BridgeEnd {
   #parts: BridgeEndParts
   /** The link of the present document. */
   #link: string | null = null
+  /** The word by which the next worker is known as the carrier. */
+  #carrier: string | null = null
 
   constructor(parts: BridgeEndParts) {
     this.#parts = parts
@@ -53,11 +55,14 @@ export class BridgeEnd {
     })
   }
 
-  /** Takes in the worker that carries long messages. */
-  addCarrier(session: Session, address: string): void {
+  /** Takes in the worker that carries long messages, which the link has announced; others get nothing. */
+  addWorker(session: Session, address: string): void {
+    const { scripts } = this.#parts
+    if (!this.#carrier || !address.endsWith(`${scripts.carrierPath}?${this.#carrier}`)) return
+    this.#carrier = null
     session.on('Runtime.bindingCalled', ({ payload }) => this.#receive(payload, { topFrame: true, address }))
     session.call('Runtime.enable').catch(() => {})
-    session.call('Runtime.addBinding', { name: this.#parts.scripts.linkBinding }).catch(() => {})
+    session.call('Runtime.addBinding', { name: scripts.linkBinding }).catch(() => {})
   }
 
   send(channel: string, args: readonly unknown[]): void {
@@ -69,7 +74,8 @@ export class BridgeEnd {
     const { words, value } = unpack(text)
     const [id, channel] = words as [string, string]
     const args = value as unknown[]
-    if (id === '0') this.#hear(asker, channel, args)
+    if (channel === CARRIER) this.#carrier = String(args[0])
+    else if (id === '0') this.#hear(asker, channel, args)
     else void this.#answer(asker, id, channel, args)
   }
 

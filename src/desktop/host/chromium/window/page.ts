@@ -53,7 +53,7 @@ export async function preparePage(target: PageTarget, parts: PageParts): Promise
 
   session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const worker = target.worker(sessionId)
-    if (targetInfo.url.endsWith(scripts.carrierPath)) bridge?.addCarrier(worker, targetInfo.url)
+    bridge?.addWorker(worker, targetInfo.url)
     worker.call('Runtime.runIfWaitingForDebugger').catch(() => {})
   })
 
@@ -81,7 +81,7 @@ export async function preparePage(target: PageTarget, parts: PageParts): Promise
           if (top) documents.stay()
           return false
         },
-        script: (address) => (address.endsWith(scripts.carrierPath) ? scripts.carrier() : null),
+        script: (address) => (new URL(address).pathname === scripts.carrierPath ? scripts.carrier() : null),
       },
       report,
     ),
