@@ -71,3 +71,19 @@ test('the music plays through every question, and the last choice is kept', asyn
   expect((await stored()).selectedId).toBe('finale')
   expect(await app.leftProcesses()).toEqual([])
 })
+
+test('when the computer shuts down, an open question is not waited for, and all is saved', async () => {
+  app = await PlayerApp.prepare()
+  await prepareShow(app.folder, [
+    { name: 'opening', hertz: 300, seconds: 5 },
+    { name: 'finale', hertz: 800, seconds: 5 },
+  ])
+  await app.open()
+  await app.page.click('[data-track-id=finale]')
+  await app.press('Control+KeyQ')
+  await app.window('确认结束本次使用')
+  process.kill(app.process.child.pid!, 'SIGTERM')
+  expect(await app.process.ended).toBe(0)
+  expect((await stored()).selectedId).toBe('finale')
+  expect(await app.leftProcesses()).toEqual([])
+})

@@ -45,6 +45,7 @@ export async function startPlayer(
   // Opens no file before its first entry: a second start must not touch the first one's logs.
   const log = createLog(new RotatingLog(join(userFolder, 'logs', 'desktop.log')))
   logUncaught(log)
+  host.app.on('problem', ({ message, error }) => log(message, error))
 
   let context: DesktopContext | undefined
   try {
@@ -81,6 +82,7 @@ async function run(context: DesktopContext): Promise<void> {
   const closing = createCloseHandshake(context)
   const openWindow = () => openMainWindow(context, { closing, pageEndings: pageEndings(context) })
 
+  host.app.on('sessionEnds', closing.handleSessionEnd)
   host.app.on('beforeQuit', closing.handleBeforeQuit)
   installQuit(host.app, { holds: quitHolds(context), steps: quitSteps(context) }, log)
   host.app.on('windowFocus', (window) => {

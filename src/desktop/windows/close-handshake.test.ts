@@ -108,6 +108,25 @@ test('a quit passes once everything is written', async () => {
   expect(quit.prevent).toHaveBeenCalledTimes(1)
 })
 
+test('when the session ends everything is written without a question, even one that is open already', async () => {
+  for (const isOpen of [false, true]) {
+    asked = []
+    window = fake.open(look)
+    const handshake = install()
+    const unasked = () => {}
+    confirm = unasked
+    if (isOpen) window.close()
+    handshake.handleSessionEnd()
+    handshake.handleBeforeQuit({ prevented: false, prevent() {} })
+    await settle()
+    expect(confirm === unasked).toBe(!isOpen)
+    expect(asked).toHaveLength(1)
+    handshake.acceptAnswer(window.page, asked[0], { ok: true })
+    await settle()
+  }
+  expect(quits()).toBe(2)
+})
+
 test('what outlasts the page’s answer, or is written meanwhile, is followed by another save', async () => {
   let finishRecording = () => {}
   const recording = new Promise<void>((resolve) => {
@@ -134,6 +153,21 @@ test('what outlasts the page’s answer, or is written meanwhile, is followed by
   await settle()
   expect(asked).toHaveLength(3)
   handshake.acceptAnswer(window.page, asked[2], { ok: true })
+  await settle()
+  expect(window.destroyed).toBe(true)
+})
+
+test('a page that dies is not waited for, before or after it is asked', async () => {
+  install()
+  window.events.emit('pageGone', { reason: 'crashed', exitCode: 1 })
+  await agree()
+  expect([window.destroyed, asked]).toEqual([true, []])
+
+  window = fake.open(look)
+  install()
+  await agree()
+  expect(window.destroyed).toBe(false)
+  window.events.emit('pageGone', { reason: 'crashed', exitCode: 1 })
   await settle()
   expect(window.destroyed).toBe(true)
 })

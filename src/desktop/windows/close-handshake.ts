@@ -65,10 +65,16 @@ interface WaitingPage {
 export class CloseHandshake {
   readonly #options: CloseHandshakeOptions
   readonly #waiting = new Map<string, WaitingPage>()
+  /** Pages whose process has ended, and with it all that they had not sent to be saved. */
+  readonly #dead = new Set<PageId>()
   /** The close under way was started by a quit. */
   #quitRequested = false
   /** The handshake has agreed to a quit; the next one passes. */
   #quitAfterFlush = false
+  /** Nobody is there to answer: the session ends, and what is not written by then is lost. */
+  #unattended = false
+  /** Answers the open question in the operator's place. */
+  #agree = () => {}
 
   constructor(options: CloseHandshakeOptions) {
     this.#options = options
@@ -82,17 +88,24 @@ export class CloseHandshake {
     window.close()
   }
 
+  /** The quit that follows asks nobody. */
+  readonly handleSessionEnd = (): void => {
+    this.#unattended = true
+    this.#agree()
+  }
+
   installClosePersistence(window: HostWindow): void {
     let approved = false
     let pending = false
     const stay = () => {
       pending = false
       this.#quitRequested = false
+      this.#unattended = false
     }
     const close = async () => {
       const reason = this.#options.reason()
       try {
-        if (reason.confirm && !(await this.#options.confirm(window))) return stay()
+        if (reason.confirm && !(await this.#isAgreed(window))) return stay()
       } catch (error) {
         this.#options.log(t('无法显示退出确认'), error)
         return stay()
@@ -122,16 +135,28 @@ export class CloseHandshake {
       pending = true
       void close()
     })
+    window.on('pageGone', () => {
+      this.#dead.add(window.page)
+      this.#settlePage(window.page, null)
+    })
+    window.on('loaded', () => this.#dead.delete(window.page))
     window.on('closed', () => {
       this.#options.setClosing(false)
-      for (const [requestId, waiting] of this.#waiting) {
-        if (waiting.page === window.page) this.#settle(requestId, new Error(t('窗口已关闭')))
-      }
+      this.#settlePage(window.page, new Error(t('窗口已关闭')))
+    })
+  }
+
+  #isAgreed(window: HostWindow): Promise<boolean> {
+    return new Promise((resolve, reject) => {
+      this.#agree = () => resolve(true)
+      if (this.#unattended) resolve(true)
+      else this.#options.confirm(window).then(resolve, reject)
     })
   }
 
   /** Asks the page to save; resolves when it reports success. */
-  requestCloseFlush(window: HostWindow): Promise<void> {
+  async requestCloseFlush(window: HostWindow): Promise<void> {
+    if (this.#dead.has(window.page)) return
     const requestId = randomUUID()
     return new Promise((resolve, reject) => {
       const timer = this.#options.timer ?? defaultTimer
@@ -155,6 +180,12 @@ export class CloseHandshake {
     const failure = typeof message === 'string' ? cutText(message, 2000) : t('最新修改未能保存')
     this.#settle(requestId as string, ok === true ? null : new Error(failure))
     return { accepted: true }
+  }
+
+  #settlePage(page: PageId, failure: Error | null): void {
+    for (const [requestId, waiting] of this.#waiting) {
+      if (waiting.page === page) this.#settle(requestId, failure)
+    }
   }
 
   #settle(requestId: string, failure: Error | null): void {
