@@ -21,6 +21,8 @@ export const CLASS = {
   // Areas whose controls give the keys back to playback after a touch of the mouse; read by the focus hand-off.
   /** Also read by the key dispatcher: Enter stays with the inspector. */
   inspector: 'inspector',
+  /** Otherwise Enter, meant for the selected card, would choose the category again. */
+  sidebar: 'sidebar',
   /** Otherwise Enter, meant for the selected card, would take the show lock off again. */
   header: 'app-header',
   masterVolume: 'master-volume',

@@ -15,6 +15,7 @@ const SCOPE = [
   byMark(MARK.playbackSettings),
   ...[
     CLASS.inspector,
+    CLASS.sidebar,
     CLASS.header,
     CLASS.masterVolume,
     CLASS.footer,

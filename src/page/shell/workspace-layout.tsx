@@ -112,7 +112,7 @@ export function WorkspaceLayout({ sidebar, inspector, children }: WorkspaceLayou
     const hidden = flexibleLayout && preferences[HIDDEN[side]]
     const label = t(TEXTS[side][hidden ? 'show' : 'hide'])
     return (
-      <section className={`${side}${hidden ? ' hidden' : ''}`}>
+      <section className={hidden ? `${CLASS[side]} hidden` : CLASS[side]}>
         {flexibleLayout && (
           <button
             type="button"
