@@ -11,6 +11,7 @@ import { setUiPreferences, useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
 import type { LibraryProps } from './props'
 import './toolbar.css'
+import { useFittingLabels } from './use-fitting-labels'
 
 export const SORT_OPTIONS: readonly { value: SortMode; label: string }[] = [
   { value: 'manual', label: '手动顺序' },
@@ -146,7 +147,7 @@ interface ToolProps extends ButtonProps {
   compact: string
 }
 
-/** A button of the head row: in full words where there is room, then in short ones, then its icon alone. */
+/** A button of the head row, whose words shorten with the room that is left. */
 function Tool({ label, full, compact, ...rest }: ToolProps) {
   return (
     <Button look="quiet" dense {...rest} label={label ?? full} title={rest.title ?? label ?? full}>
@@ -177,8 +178,9 @@ export function HeadRow(props: HeadRowProps) {
   const allSelected = visible.length > 0 && visible.every(({ id }) => selected.has(id))
   const canCopy = props.canCopy && !showLocked
   const isList = libraryView === 'list'
+  const row = useFittingLabels()
   return (
-    <div className={CLASS.libraryHead}>
+    <div ref={row} className={CLASS.libraryHead}>
       <strong>{t('音乐列表')}</strong>
       <span className="soft">{t('已选 {0} 首', [selectedIds.length])}</span>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would break the bar's line */}
