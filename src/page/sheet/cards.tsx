@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect } from 'react'
 import type { AudioTrack, Track } from '#shared/show/records'
+import { playbackClock } from '../audio/clock'
 import { AddTile } from '../library/add-tile'
 import type { CardProps } from '../library/cards/card-state'
 import '../library/cards/card-sizes.css'
@@ -20,6 +21,9 @@ const SIZES = [
   [155, 105],
   [106, 62],
 ] as const
+
+/** Seconds that have sounded of the cards that play. */
+const PLAYED = 71
 
 const nothing = () => {}
 const PLAIN: Omit<CardProps, 'track'> = {
@@ -124,6 +128,10 @@ export function CardSheet() {
   const filled = location.search === '?cards=filled'
   useEffect(() => setUiPreferences({ playedTrackStyle: true, fullCardColor: filled }), [filled])
   const samples = filled ? FILLED : STATES
+  useEffect(() => {
+    const ids = SIZES.flatMap(([width]) => samples.map((_, at) => `${width}-${at}`))
+    playbackClock.publish(Object.fromEntries(ids.map((id) => [id, PLAYED])))
+  }, [samples])
   return (
     <div className={filled ? 'card-sheet filled' : 'card-sheet'}>
       {SIZES.map(([width, height]) => {

@@ -147,9 +147,11 @@ function Music({ track, state, platform, ...props }: TrackCardProps & { state: C
         </div>
       )}
       <div className="card-meta">
-        <span className="card-time figure">{state.time}</span>
-        <TrackAudioBadges track={track} />
-        {key && <kbd title={key}>{key}</kbd>}
+        <span className="card-facts">
+          {key && <kbd title={key}>{key}</kbd>}
+          <TrackAudioBadges track={track} />
+          <span className="card-time figure">{state.time}</span>
+        </span>
         <Flags track={track} state={state} stop={props.stopAfterPlaying} />
       </div>
       {props.nowPlaying && <MusicCardConvergeBorder />}
@@ -160,11 +162,12 @@ function Music({ track, state, platform, ...props }: TrackCardProps & { state: C
 /** All badges in words and once more in single characters; the styles show those that fit. */
 function Flags({ track, state, stop }: { track: Track; state: CardState; stop: boolean }) {
   const { status, phase, detail } = state
+  // From right to left, as the styles line them up: where room is short, the status stays.
   const flags = [
-    stop && { full: t('结束后停'), short: t('停'), tip: t('本次播放结束后停止') },
-    track.loop && !stop && { full: t('循环'), short: t('循'), tip: t('循环') },
-    track.solo && { full: t('独奏'), short: t('独'), tip: t('独奏') },
     { ...status, tip: detail ? t(detail) : status.full, phase },
+    track.solo && { full: t('独奏'), short: t('独'), tip: t('独奏') },
+    track.loop && !stop && { full: t('循环'), short: t('循'), tip: t('循环') },
+    stop && { full: t('结束后停'), short: t('停'), tip: t('本次播放结束后停止') },
   ].filter((flag) => !!flag)
   const strip = (length: 'full' | 'short') => (
     <span className={length}>
