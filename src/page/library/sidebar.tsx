@@ -124,11 +124,13 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
               onChoose={() => props.onChooseProject(project.id)}
             >
               <span className="monogram">{projectMonogram(name)}</span>
-              <span className="cut">
-                {name}
+              <span className="show-name">
+                <span>
+                  <span className="cut">{name}</span>
+                  <Failed count={failed} />
+                </span>
                 <small>{t('{0} 首音乐 · {1} 个分类', [music, project.categories.length])}</small>
               </span>
-              <Failed count={failed} />
             </Place>
           )
         })}
