@@ -1,3 +1,4 @@
+import type { Stop } from '#shared/scope'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { clampCuePoint } from '#shared/show/markers'
 import { byClass, CLASS } from '../../../marks'
@@ -19,6 +20,7 @@ interface HeldGrip {
   readonly startX: number
   readonly grip: HTMLElement
   readonly frame: HTMLElement
+  readonly unwatch: Stop
   position: DragPosition
   dragging: boolean
   fine: boolean
@@ -61,9 +63,9 @@ export function createCueGrips({ stage, preview, clicks, cancel, watchOverlays }
       held = {
         ...{ pointerId, trackId: card.id, kind, width: waveformBox(frame).width, startX: x, grip, frame },
         ...{ position: { x, seconds }, dragging: false, fine: event.ctrlKey || event.metaKey },
+        unwatch: watchOverlays(),
       }
       stage.change({ rangeEditing: true })
-      watchOverlays()
       preview.follow(event, frame)
       grip.setPointerCapture(pointerId)
     },
@@ -118,8 +120,9 @@ export function createCueGrips({ stage, preview, clicks, cancel, watchOverlays }
 
     drop(): void {
       if (!held) return
-      const { grip, pointerId } = held
+      const { grip, pointerId, unwatch } = held
       held = null
+      unwatch()
       stage.change({ rangeEditing: false })
       if (grip.hasPointerCapture(pointerId)) grip.releasePointerCapture(pointerId)
     },

@@ -47,7 +47,8 @@ interface HeldSeek {
   readonly frame: HTMLElement
   /** The press took hold of the playhead: it moves with the pointer, and need not lie under it. */
   readonly canDrag: boolean
-  readonly stopHold: Stop
+  /** Ends the hold timer and the watch over what may open. */
+  readonly stop: Stop
   position: DragPosition
   dragging: boolean
   /** Held long enough: the release seeks. */
@@ -61,7 +62,8 @@ export interface SeekHost {
   clicks: Clicks
   /** Ends whatever the hand does, or only what this pointer does. */
   cancel(pointerId?: number): void
-  watchOverlays(): void
+  /** Ends the gesture when something opens over the window. */
+  watchOverlays(): Stop
 }
 
 export function createSeek({ stage, preview, clicks, cancel, watchOverlays }: SeekHost) {
@@ -94,9 +96,9 @@ export function createSeek({ stage, preview, clicks, cancel, watchOverlays }: Se
 
   function drop(): void {
     if (!held) return
-    const { frame, pointerId, stopHold } = held
+    const { frame, pointerId, stop } = held
     held = null
-    stopHold()
+    stop()
     stage.change({ seeking: false })
     if (frame.hasPointerCapture(pointerId)) frame.releasePointerCapture(pointerId)
   }
@@ -128,17 +130,21 @@ export function createSeek({ stage, preview, clicks, cancel, watchOverlays }: Se
       const seconds = canDrag
         ? stage.playhead()
         : clampSeek(stage, cardRatio(stage, clientX, box)) * card.duration
-      const stopHold = stage.env.timer(SEEK_HOLD_MS, () => {
+      const stopTimer = stage.env.timer(SEEK_HOLD_MS, () => {
         if (isBlocked(stage)) return cancel(pointerId)
         if (held) held.ready = true
         stage.change({ seeking: true })
         preview.refresh()
       })
+      const unwatch = watchOverlays()
+      const stop = () => {
+        stopTimer()
+        unwatch()
+      }
       held = {
         ...{ pointerId, startedAt: stage.env.now(), startX: clientX, trackId: card.id, frame, canDrag },
-        ...{ stopHold, position: { x: clientX, seconds }, dragging: false, ready: false, fine: false },
+        ...{ stop, position: { x: clientX, seconds }, dragging: false, ready: false, fine: false },
       }
-      watchOverlays()
       frame.setPointerCapture(pointerId)
     },
 

@@ -169,6 +169,15 @@ describe('seeking', () => {
     expect(told).toEqual([])
   })
 
+  it('looks at the rest of the page only while something is held', async () => {
+    click(300)
+    const asked = vi.spyOn(document, 'querySelector')
+    document.body.append('card')
+    await clock.advance(0.1)
+    expect(asked).not.toHaveBeenCalled()
+    asked.mockRestore()
+  })
+
   it('tells the tail of a hold from a double click', async () => {
     await hold(200, 700)
     click(700)

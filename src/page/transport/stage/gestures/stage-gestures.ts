@@ -67,7 +67,10 @@ export function createStageGestures(host: StageHost, first: StageInputs) {
   const overlays = new MutationObserver(() => {
     if (isBlocked(stage)) cancel()
   })
-  const watchOverlays = () => overlays.observe(page.body, { childList: true, subtree: true })
+  function watchOverlays(): Stop {
+    overlays.observe(page.body, { childList: true, subtree: true })
+    return () => overlays.disconnect()
+  }
 
   /** Ends what is held, or only what this pointer holds; nothing held, nothing changes. */
   function cancel(pointerId?: number): void {
@@ -75,7 +78,6 @@ export function createStageGestures(host: StageHost, first: StageInputs) {
       ({ held }) => held && (pointerId === undefined || held.pointerId === pointerId),
     )
     if (concerned.length === 0) return
-    overlays.disconnect()
     for (const gesture of concerned) gesture.drop()
     clicks.suppress()
     preview.clear()
