@@ -8,6 +8,7 @@ import { freshView, type StageInputs } from './gestures/stage'
 import { createStageGestures } from './gestures/stage-gestures'
 import { StageWave } from './stage-wave'
 import { useFineWaveform } from './use-fine-waveform'
+import { FULL_WAVEFORM } from './viewport'
 
 const platform = window.ombrixDesktop?.platform ?? (/Mac/.test(navigator.platform) ? 'darwin' : 'web')
 /** The device has a pointer that can rest over something. */
@@ -19,6 +20,7 @@ const followPointer = (changed: () => void) => {
 }
 
 const NO_LINKS: readonly WaveformMarkerLink[] = []
+
 /** Joins the transport card, the hand and the drawing of the stage waveform. */
 export function StageWaveController() {
   const { ops } = usePlayer()
@@ -56,7 +58,8 @@ export function StageWaveController() {
   const marked = audio?.waveformMarkers
   const duration = audio?.duration ?? 0
   const markers = useMemo(() => normalizeWaveformMarkers(marked, duration), [marked, duration])
-  const fineDetail = useFineWaveform(waveformMagnifierEnabled ? audio?.mediaId : undefined, quiet)
+  const looksClosely = waveformMagnifierEnabled || current.viewport !== FULL_WAVEFORM
+  const fineDetail = useFineWaveform(looksClosely ? audio?.mediaId : undefined, quiet)
   const edits = useMemo(
     () => ({
       onRemove: ops.removeStageMarker,
