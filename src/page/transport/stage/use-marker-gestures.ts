@@ -60,7 +60,8 @@ export function useMarkerGestures(given: MarkerGestures) {
   }
 
   function remove(event: MouseEvent) {
-    if (!(event.ctrlKey || controlHeld.current) || event.button === 1 || onControl(event)) return
+    const removes = (event.ctrlKey || controlHeld.current) && (event.button === 0 || event.button === 2)
+    if (!removes || onControl(event)) return
     if (performance.now() < removedAt.current + ONE_CLICK_MS) return take(event)
     const marker = hit(event)
     if (!marker) return
