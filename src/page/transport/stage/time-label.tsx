@@ -28,9 +28,10 @@ export function clockSeconds(
   position: number,
   { remaining, precise }: { remaining: boolean; precise: boolean },
 ): number {
-  const span = Math.max(0, remaining ? (track ? cueEnd(track) : 0) - position : position)
+  if (!track) return 0
+  const span = Math.max(0, remaining ? cueEnd(track) - position : position)
   const steps = precise ? 100 : 1
-  const real = playbackSeconds(span, track?.playbackRate) * steps
+  const real = playbackSeconds(span, track.playbackRate) * steps
   return (remaining ? Math.ceil(real - TOLERANCE) : Math.floor(real + TOLERANCE)) / steps
 }
 
