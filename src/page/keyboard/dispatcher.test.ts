@@ -136,6 +136,11 @@ const CASES: [where: string, html: string, keys: Record<string, string>][] = [
     { ' ': 'page', Enter: 'page', ArrowLeft: 'page', PageDown: 'onNext' },
   ],
   [
+    'a list of the monitor output',
+    '<div data-monitor-output-controls="true"><select id="here"></select></div>',
+    { ' ': 'page', ArrowDown: 'page', PageDown: 'onNext' },
+  ],
+  [
     'a region with plain keys of its own',
     `<div ${EXEMPT}><button id="here"></button></div>`,
     {

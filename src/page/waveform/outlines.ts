@@ -82,7 +82,3 @@ export function overviewWaveformGeometry(overview: readonly number[]): WaveformE
   const envelope = areaPath(overview)
   return overviews.set(overview, envelope, 8 * overview.length + 2 * envelope.peak.length + 32)
 }
-
-export function overviewWaveformPath(overview: readonly number[]): string {
-  return overviewWaveformGeometry(overview).peak
-}

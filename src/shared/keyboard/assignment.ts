@@ -1,3 +1,4 @@
+import { cueLabel } from '#shared/show/cards'
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
 import { isGridNavigationKey, normalizeQuickPlayKey } from './play-keys'
 import {
@@ -103,7 +104,7 @@ class PlanDraft {
   replaceCard(track: AudioTrack, project: Project): void {
     this.replaced.push({
       target: { kind: 'track', trackId: track.id },
-      trackTitle: track.note?.trim() || track.title,
+      trackTitle: cueLabel(track),
       projectTitle: project.name,
     })
   }
