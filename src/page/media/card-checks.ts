@@ -1,13 +1,12 @@
 import { type PlayableAudio, preservePlayableOriginal } from '#shared/media/compatibility'
 import type { AudioTrack } from '#shared/show/records'
+import { clamp } from '#shared/values'
 import { isUnconfirmedAudioError } from './audio-errors'
 
 /** Part of a music card; `undefined` clears its field. */
 export type CardPatch = Partial<Omit<AudioTrack, 'id' | 'kind'>>
 
 export const CHECK_UNFINISHED = '素材检查未完成，请重新点击播放以检查'
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 /** What a finished media check changes in a card, whoever asked for it. */
 export function applyChecked(track: AudioTrack, playable: PlayableAudio): CardPatch {

@@ -76,13 +76,21 @@ export function createSaving(core: PlayerCore): SavingOps {
     else env.storage.set(LIBRARY_KEY, JSON.stringify(state))
   }
 
+  /** An import changes the library all the time: then it is written no more often than between batches. */
+  function saveDelay(): number {
+    const saved = store.get().importBusy ? memory.lastSaved?.at : undefined
+    return saved === undefined
+      ? SAVE_AFTER_MS
+      : Math.max(SAVE_AFTER_MS, saved + CHECKPOINT_MS - env.wallClock())
+  }
+
   function beginPass(): void {
     if (!maySave()) return
     cancelTimer()
     pass += 1
     const own = pass
     store.set({ saveState: 'saving' })
-    timer = env.timer(SAVE_AFTER_MS, async () => {
+    timer = env.timer(saveDelay(), async () => {
       timer = null
       try {
         await write(snapshot())

@@ -224,6 +224,25 @@ test('only files that are proven bad are named; the others are checked again whe
   expect(state().errorNotice).toBe('a.wav：坏')
 })
 
+test('while many files are checked, the library is not written for each of them', async () => {
+  let later = (_run: () => void) => {}
+  const { cards, desktop, env, ...player } = await setUp(
+    ['a.wav b.wav c.wav d.wav e.wav f.wav g.wav h.wav'],
+    {
+      'ombrixDesktop.inspectAudioAsset': () =>
+        new Promise((resolve) =>
+          later(() => resolve({ ok: false, error: { code: 'invalid_audio', message: '坏' } })),
+        ),
+    },
+  )
+  later = (run) => void env.timer(1000, run)
+  const before = desktop.writes.length
+  await player.import(4.5)
+  expect(cards().at(-1)).toBe('h error')
+  // At its beginning, on the way, at its end, and behind it.
+  expect(desktop.writes.length - before).toBeLessThanOrEqual(4)
+})
+
 test('closing the window ends an import first', async () => {
   const { state, desktop, ...player } = await setUp([], {
     'ombrixDesktop.selectAudioFiles': () => new Promise(() => {}),
