@@ -3,6 +3,8 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
+export const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
 /**
  * The record with the patch laid over it; an undefined value takes its field off.
  * The very record when nothing changes.

@@ -1,4 +1,5 @@
 import { validFineWaveformDetail, type WaveformDetail } from '#shared/media/waveform-detail'
+import { clamp } from '#shared/values'
 import { displayHeight, readLevels, safeLevel } from './levels'
 import { VisualCache } from './visual-cache'
 
@@ -33,7 +34,6 @@ const MAX_POINTS = 1024
 /** Forty values a second show single beats. */
 const FINE_STEP = 0.025
 
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 const finite = (value: number, otherwise: number) => (Number.isFinite(value) ? value : otherwise)
 
 /** Drawn again for every move of the pointer, so the decoded levels of the last few files stay at hand. */

@@ -1,4 +1,5 @@
 import type { WaveformDetail } from '#shared/media/waveform-detail'
+import { clamp } from '#shared/values'
 import { overviewWaveformGeometry, type WaveformEnvelope, waveformPaths } from './outlines'
 import { readWaveformWindow, type WaveformWindow, waveformWindowPath } from './time-window'
 
@@ -9,7 +10,6 @@ export const BOX = { width: 100, height: 40, middle: 20 } as const
 export const FOCUS_ZOOM = 1.85
 const LENS_GAIN = 1.4
 
-export const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 export const percentage = (value: number) => (Number.isFinite(value) ? clamp(value, 0, 100) : 0)
 const finite = (value: number, otherwise: number) => (Number.isFinite(value) ? value : otherwise)
 export const isLength = (seconds: number | undefined): seconds is number =>

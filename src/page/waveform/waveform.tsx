@@ -1,12 +1,12 @@
 import { memo, type RefObject, useId, useLayoutEffect, useMemo, useRef } from 'react'
 import type { WaveformDetail } from '#shared/media/waveform-detail'
+import { clamp } from '#shared/values'
 import './waveform.css'
 import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
 import { createPlayedPainter, type PlayedPainter, type WaveformProgressHandle } from './played-painter'
 import {
   BOX,
-  clamp,
   FOCUS_ZOOM,
   isInView,
   isLength,

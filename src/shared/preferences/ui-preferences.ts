@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/values'
+import { clamp, isRecord } from '#shared/values'
 import { normalizeUiTheme } from './ui-theme'
 
 export const DEFAULT_PLAYED_COLOR = '#9B120D'
@@ -54,8 +54,6 @@ const choice =
     others.find((other) => other === value) ?? initial
 
 const finite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 const whole =
   (min: number, max: number, initial: number, step = 1): Rule<number> =>

@@ -1,8 +1,8 @@
+import { clamp } from '../values'
 import type { Track } from './records'
 
 type CueRange = Pick<Track, 'duration' | 'cueIn' | 'cueOut'>
 
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 const hasLength = (track: CueRange) => Number.isFinite(track.duration) && track.duration > 0
 
 /** Where a card begins, in seconds of its file; 0 while its length is unknown. */

@@ -1,4 +1,5 @@
 import { Scope, type Stop } from '#shared/scope'
+import { clamp } from '#shared/values'
 import './marker-link-drag.css'
 import { pageBlocks } from '../../keyboard/page-blocks'
 import { ATTRIBUTE, ESCAPE_DISMISS, MARK } from '../../marks'
@@ -24,8 +25,6 @@ const MIN_TRAVEL = 6
 const CLICK_MS = 250
 const MARGIN = 8
 const HINT = { width: 280, height: 44 }
-
-const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value))
 
 /** The gesture that links a marker: the modifier of this system, and on macOS Option as well. */
 export function isWaveformMarkerLinkGesture(

@@ -1,3 +1,5 @@
+import { clamp } from '#shared/values'
+
 /** The visible part of a card's waveform, as fractions of its duration. */
 export interface WaveformViewport {
   readonly start: number
@@ -13,7 +15,6 @@ const MAX_ZOOM = 1024
 const SHORTEST_VIEW = 0.25
 const MAX_WHEEL = 240
 
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 export const hasLength = (duration: number | undefined): duration is number =>
   duration !== undefined && Number.isFinite(duration) && duration > 0
 
