@@ -34,7 +34,7 @@ const MAX_POINTS = 1024
 /** Forty values a second show single beats. */
 const FINE_STEP = 0.025
 
-const finite = (value: number, otherwise: number) => (Number.isFinite(value) ? value : otherwise)
+export const finite = (value: number, otherwise: number) => (Number.isFinite(value) ? value : otherwise)
 
 /** Drawn again for every move of the pointer, so the decoded levels of the last few files stay at hand. */
 const decoded = new VisualCache<WaveformDetail, Float32Array>(Number.POSITIVE_INFINITY, 4)

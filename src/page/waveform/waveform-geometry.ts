@@ -1,7 +1,7 @@
 import type { WaveformDetail } from '#shared/media/waveform-detail'
 import { clamp } from '#shared/values'
 import { overviewWaveformGeometry, type WaveformEnvelope, waveformPaths } from './outlines'
-import { readWaveformWindow, type WaveformWindow, waveformWindowPath } from './time-window'
+import { finite, readWaveformWindow, type WaveformWindow, waveformWindowPath } from './time-window'
 
 /** The drawing's box is 100 wide and 40 high, with its middle line at 20. */
 export const BOX = { width: 100, height: 40, middle: 20 } as const
@@ -11,7 +11,6 @@ export const FOCUS_ZOOM = 1.85
 const LENS_GAIN = 1.4
 
 export const percentage = (value: number) => (Number.isFinite(value) ? clamp(value, 0, 100) : 0)
-const finite = (value: number, otherwise: number) => (Number.isFinite(value) ? value : otherwise)
 export const isLength = (seconds: number | undefined): seconds is number =>
   seconds !== undefined && Number.isFinite(seconds) && seconds > 0
 
