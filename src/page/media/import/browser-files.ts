@@ -1,6 +1,5 @@
 import { allowedAudio, VIDEO_EXTENSIONS } from '#shared/media/formats'
 import { checkCards } from './check-cards'
-import { nameFailures } from './failure-text'
 import { insertImportedFiles } from './import-results'
 import type { Importing, ImportRun } from './import-run'
 import type { ImportTarget } from './import-target'
@@ -33,8 +32,7 @@ export async function importBrowserFiles(
     format: extensionOf(file.name),
   }))
   const cards = await insertImportedFiles(importing, run, newCursor(target), inputs)
-  const failures = await checkCards(importing, run, cards)
-  if (failures.length > 0) host.notify(nameFailures(failures), 'error')
+  await checkCards(importing, run, cards)
 }
 
 /** The browser's own dialog for files. */

@@ -3,7 +3,6 @@ import { afterProjectPaint } from '../after-paint'
 import { isAudioImportCanceled, isUnconfirmedAudioError } from '../audio-errors'
 import { applyChecked, failedCheck } from '../card-checks'
 import type { PreparationProgress } from '../playable-audio'
-import type { FileFailure } from './failure-text'
 import { createAudioImportFeedback } from './import-feedback'
 import type { ImportHost } from './import-host'
 import { checked, checksBegan, checksEnded } from './import-progress'
@@ -15,16 +14,13 @@ export interface CardToCheck {
   readonly diagnosticId?: string | undefined
 }
 
-/**
- * Asks for all the checks at once; the queue behind them runs a few at a time. Answers what the operator
- * has to know of files that can't be played.
- */
+/** Asks for all the checks at once; the queue behind them runs a few at a time. */
 export async function checkCards(
   { host }: Importing,
   run: ImportRun,
   cards: readonly CardToCheck[],
-): Promise<FileFailure[]> {
-  if (cards.length === 0) return []
+): Promise<void> {
+  if (cards.length === 0) return
   // The operator sees the cards arrive, and the page is free in between.
   await afterProjectPaint(host.env)
   run.counts = checksBegan(run.counts, cards.length)
@@ -38,17 +34,13 @@ export async function checkCards(
     },
   )
   try {
-    const failures = await Promise.all(
+    await Promise.all(
       cards.map(async (entry) => {
         const { id } = entry.card
-        const failure = await prepareImportedTrack(host, run, entry, (progress) =>
-          feedback.update(id, progress),
-        )
+        await prepareImportedTrack(host, run, entry, (progress) => feedback.update(id, progress))
         feedback.finish(id)
-        return failure
       }),
     )
-    return failures.filter((failure) => failure !== null)
   } finally {
     feedback.dispose()
     run.counts = checksEnded(run.counts, cards.length)
@@ -58,10 +50,10 @@ export async function checkCards(
 /** Proves that a card plays, and makes it ready; else the card says why not. */
 async function prepareImportedTrack(
   host: ImportHost,
-  { session }: ImportRun,
+  { session, failures }: ImportRun,
   { card, diagnosticId }: CardToCheck,
   onProgress: (progress: PreparationProgress) => void,
-): Promise<FileFailure | null> {
+): Promise<void> {
   const { requestId: importRequestId, signal } = session
   let requestId = ''
   const record = (status: 'ok' | 'failed') => {
@@ -94,15 +86,14 @@ async function prepareImportedTrack(
         .catch(() => [])
       host.patchTrack(card.id, { waveform })
     }
-    return null
   } catch (error) {
     if (isAudioImportCanceled(error) || signal.aborted) {
       host.patchTrack(card.id, { status: 'checking', error: '导入已取消，可点击播放重新检查' })
-      return null
+      return
     }
     const failure = failedCheck(error)
     host.patchTrack(card.id, failure)
     record('failed')
-    return isUnconfirmedAudioError(error) ? null : { fileName: card.fileName, message: failure.error }
+    if (!isUnconfirmedAudioError(error)) failures.push({ fileName: card.fileName, message: failure.error })
   }
 }

@@ -1,3 +1,4 @@
+import { nameFailures } from './failure-text'
 import type { ImportHost, ImportProgress } from './import-host'
 import { copied } from './import-progress'
 import { ImportRun } from './import-run'
@@ -29,6 +30,7 @@ export function createCurrentImport(host: ImportHost): CurrentImport {
     if (run !== current) return
     current = null
     host.show({ importBusy: false, importProgress: null })
+    if (!session.signal.aborted && run.failures.length > 0) host.notify(nameFailures(run.failures), 'error')
     if (session.signal.aborted && !run.failed) host.notify('已取消导入，已完成的音乐已保留')
   }
 

@@ -2,7 +2,7 @@ import type { AudioFailure, AudioImportBatch, AudioImportResult } from '#shared/
 import { isAudioImportCanceled, unwrapAudioResult } from '../audio-errors'
 import { applyChecked } from '../card-checks'
 import { type CardToCheck, checkCards } from './check-cards'
-import { type FileFailure, failureText, nameFailures } from './failure-text'
+import { failureText } from './failure-text'
 import { batchArrived, checksEnded, requestSent } from './import-progress'
 import type { Importing, ImportRun } from './import-run'
 import type { ImportTarget } from './import-target'
@@ -36,7 +36,6 @@ export async function consumeImportResult(
   const { session } = run
   const cursor = newCursor(target)
   const base = run.counts.copyBase
-  const failures: FileFailure[] = []
   let next: Promise<Outcome> | null = null
   let before: AudioImportBatch | null = null
   let result: AudioImportResult
@@ -66,11 +65,11 @@ export async function consumeImportResult(
       inBatches ||= batch !== undefined
       if (batch) followBatch(run, result, batch, before, base)
       else if (before) throw new Error('导入批次信息缺失，已停止继续导入，请重试')
-      failures.push(...result.errors)
+      run.failures.push(...result.errors)
 
       const inserted = await insertImportedFiles(importing, run, cursor, result.files.map(inputOf))
       next = batch && !batch.done ? fetchNext(importing, run, batch) : null
-      failures.push(...(await checkCards(importing, run, inserted)))
+      await checkCards(importing, run, inserted)
       if (batch) await checkpointImportedMusic(!before || batch.done)
       session.assertActive()
       if (!batch || !next) return
@@ -91,7 +90,6 @@ export async function consumeImportResult(
   } finally {
     await next
     if (session.signal.aborted) await checkpointImportedMusic(true).catch(fail)
-    if (failures.length > 0 && !session.signal.aborted) host.notify(nameFailures(failures), 'error')
   }
 }
 

@@ -1,3 +1,4 @@
+import type { FileFailure } from './failure-text'
 import type { ImportHost, ImportProgress } from './import-host'
 import { type ImportCounts, NO_COUNTS } from './import-progress'
 import type { AudioImportSession } from './import-session'
@@ -11,6 +12,8 @@ export class ImportRun {
   ordinal = 0
   /** Only its first cards are selected. */
   selected = false
+  /** Files that could not be brought in or can't be played; they are named together at the end. */
+  readonly failures: FileFailure[] = []
   /** A failure has ended it, and the operator was told. */
   failed = false
 
