@@ -46,7 +46,7 @@ export async function findStaticFile(folder: string, pathname: string): Promise<
 }
 
 /** Escapes such as "%2e%2e%2f" are judged by what they mean, not by how they are written. */
-export function resolveInside(folder: string, pathname: string): string | null {
+function resolveInside(folder: string, pathname: string): string | null {
   let decoded: string
   try {
     decoded = decodeURIComponent(pathname)

@@ -26,7 +26,7 @@ const FRAME_NAME = /^ombrix-pro-([a-z-]+)-[0-9a-f-]{36}$/
 type Shared = Pick<DesktopContext, 'host' | 'log' | 'server' | 'preferences' | 'auxiliaryWindows' | 'emit'>
 
 /** How a window looks that the page may open, or null: it gets blank windows of the known kinds only. */
-export function auxiliaryLook(
+function auxiliaryLook(
   { address, frameName }: OpenRequest,
   { scheme: _, ...appearance }: WindowAppearance,
   platform: string,

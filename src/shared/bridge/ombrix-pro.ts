@@ -1,4 +1,5 @@
 import type { AudioFailure, AudioImportResult, ImportedMedia } from '#shared/media/records'
+import type { UiTheme } from '#shared/preferences/ui-theme'
 import type { Track } from '#shared/show/records'
 import { assetRequest, event, local, message, onWindows, request } from './kinds'
 import { readActivity, readMtcError } from './progress'
@@ -14,7 +15,6 @@ import type {
   SyncContentEvent,
   SyncFrameEvent,
   SyncStopEvent,
-  UiTheme,
 } from './records'
 
 export const ombrixSongTransfer = {

@@ -1,5 +1,4 @@
 import type { UiPreferences } from '#shared/preferences/ui-preferences'
-import type { UiTheme } from '#shared/preferences/ui-theme'
 import type { PersistedState } from '#shared/show/records'
 
 /** Stands for the path of a dropped file; good once, for a short time, for the page that dropped it. */
@@ -116,5 +115,3 @@ export interface MtcError {
   session: string
   error: string
 }
-
-export type { UiPreferences, UiTheme }

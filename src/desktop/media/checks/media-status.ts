@@ -1,13 +1,11 @@
 import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
-import { validWaveformDetail } from '#shared/media/waveform-detail'
+import { validWaveformDetail, WAVEFORM_OVERVIEW_VALUES } from '#shared/media/waveform-detail'
 import { sameFile } from '../file-identity'
 import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { audioError, errorCode } from '../jobs/errors'
 import { type AudioVerification, type StoredMedia, VERIFICATION_VERSION } from '../store/records'
-
-const OVERVIEW_VALUES = 512
 
 export const missingMedia = () => audioError('素材文件未连接，请重新导入', 'missing_media')
 
@@ -33,7 +31,7 @@ export function isValidResult(value: { duration: unknown; waveform: unknown }): 
     Number.isFinite(duration) &&
     duration > 0 &&
     Array.isArray(waveform) &&
-    waveform.length === OVERVIEW_VALUES &&
+    waveform.length === WAVEFORM_OVERVIEW_VALUES &&
     waveform.every((peak) => typeof peak === 'number' && peak >= 0 && peak <= 1)
   )
 }

@@ -70,7 +70,7 @@ export async function verifiedFlacForPlayback(
 }
 
 /** Holds a finished copy against what the FLAC declares of its samples. */
-export async function verifyPcmWave(path: string, source: FlacFacts, signal?: AbortSignal): Promise<void> {
+async function verifyPcmWave(path: string, source: FlacFacts, signal?: AbortSignal): Promise<void> {
   const { size } = await abortable(stat(path), signal)
   await readingRanges(path, size, signal, async (file) => {
     const hash = createHash('md5')

@@ -1,5 +1,5 @@
 import type { SerialQueue } from '../../storage/serial-queue'
-import { abortError } from '../jobs/cancellation'
+import { abortError } from './cancellation'
 
 /** A step of the queue that is dropped when the signal fires before its turn comes. */
 export function queuedImportWork<T>(
