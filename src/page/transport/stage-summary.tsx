@@ -86,12 +86,15 @@ const WITHOUT_TITLE = {
 function NextUp() {
   const { title, reason, state } = useDerived((derived) => derived.nextCard())
   const name = title.trim() || t(reason)
-  const waits = state === 'unready' && name !== ''
-  const text = name ? `${name}${waits ? `（${t('待就绪')}）` : ''}` : t(WITHOUT_TITLE[state])
+  const waits = name && state === 'unready' ? `（${t('待就绪')}）` : ''
+  const text = name || t(WITHOUT_TITLE[state])
   return (
-    <span className="next-up" data-state={state} title={`${t('下一首播放：')}${text}`}>
+    <span className="next-up" data-state={state} title={`${t('下一首播放：')}${text}${waits}`}>
       {t('下一首播放：')}
-      <strong className="cut">{text}</strong>
+      <strong>
+        <span className="cut">{text}</span>
+        {waits}
+      </strong>
     </span>
   )
 }
