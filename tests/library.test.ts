@@ -8,10 +8,13 @@ const NAMES = ['a', 'b', 'c', 'd', 'e']
 let app: PlayerApp
 beforeAll(async () => {
   app = await PlayerApp.prepare()
-  await prepareShow(
-    app.folder,
-    NAMES.map((name, at) => ({ name, hertz: 300 + 50 * at, seconds: 60 })),
-  )
+  const near = NAMES.map((name, at) => ({ name, hertz: 300 + 50 * at, seconds: 60 }))
+  const far = { name: 'far', hertz: 200, seconds: 60, categoryId: 'second', slot: 600 }
+  const categories = [
+    { id: 'category', name: '开场', color: '#11a99a' },
+    { id: 'second', name: '返场', color: '#aa5511' },
+  ]
+  await prepareShow(app.folder, [...near, far], { categories })
   await app.open()
   await app.click('开场')
   await card('a').waitFor()
@@ -94,6 +97,23 @@ test('menus and pickers come and go by Escape, and the music plays on', async ()
   expect(await sounding()).toBe(1)
   await app.press('Space')
   await expect.poll(sounding).toBe(0)
+})
+
+test('the playing card is found again, however far away, and takes the keys', async () => {
+  const { page } = app
+  const search = page.getByRole('searchbox')
+  await search.fill('far')
+  await card('far').click()
+  await app.press('Enter')
+  await expect.poll(sounding).toBe(1)
+  await page.locator('.sidebar .place', { hasText: '返场' }).click()
+  await page.locator('.tracks-viewport').evaluate((viewport) => {
+    viewport.scrollTop = 0
+  })
+  await page.locator('.stage-track-locate').click()
+  await expect.poll(() => card('far').evaluate((found) => found === document.activeElement)).toBe(true)
+  await app.press('Escape')
+  await page.locator('.sidebar .place', { hasText: '开场' }).click()
 })
 
 test('after a restart every card is where it was, the gaps too', async () => {

@@ -21,7 +21,7 @@ import {
 } from './geometry'
 import type { ContentBox, LibraryView } from './layout'
 import type { LibraryProps } from './props'
-import { elementOf, scrollToRow } from './use-scrolling'
+import { drawnCard, scrollToRow } from './use-scrolling'
 
 const DIRECTIONS: Readonly<Record<string, GridDirection>> = {
   ArrowLeft: 'left',
@@ -78,7 +78,7 @@ export function useNavigation({ view, props, entries, isList, pitch }: Navigatio
     onSelect(card, 'replace')
     requestAnimationFrame(() => {
       const stays = returnTo?.isConnected && !hasBlockingPlaybackDialog(document)
-      const element = stays ? returnTo : elementOf(viewport, card.id)
+      const element = stays ? returnTo : drawnCard(view, card.id)
       element?.focus({ preventScroll: true })
     })
     return true

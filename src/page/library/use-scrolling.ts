@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { isAudioTrack } from '#shared/show/records'
 import { ATTRIBUTE } from '../marks'
 import { displayTrackIndex, type LibraryDisplayEntry } from './entries'
@@ -25,9 +26,11 @@ interface Position {
   readonly left: number
 }
 
-/** The card's element, also where it only stands for a card out of view. */
-export function elementOf(viewport: HTMLElement | null, id: string): HTMLElement | null {
-  return viewport?.querySelector<HTMLElement>(`[${ATTRIBUTE.trackId}="${CSS.escape(id)}"]`) ?? null
+/** The element of a card that was scrolled to. What only stands for a card out of view can't have the focus. */
+export function drawnCard(view: LibraryView, id: string): HTMLElement | null {
+  flushSync(() => view.refresh())
+  const card = `[${ATTRIBUTE.trackId}="${CSS.escape(id)}"]`
+  return view.viewport.current?.querySelector<HTMLElement>(card) ?? null
 }
 
 /**
@@ -90,7 +93,7 @@ function useReveal({ view, props, entries, pitch, isList }: Scrolling): RefObjec
     viewport.scrollTop = (box.top + box.bottom - viewport.clientHeight) / 2
     view.refresh()
     const frame = requestAnimationFrame(() =>
-      elementOf(viewport, revealTrack.id)?.focus({ preventScroll: true }),
+      drawnCard(view, revealTrack.id)?.focus({ preventScroll: true }),
     )
     return () => cancelAnimationFrame(frame)
   }, [revealTrack, entries, pitch, isList])
