@@ -92,9 +92,7 @@ function useReveal({ view, props, entries, pitch, isList }: Scrolling): RefObjec
     handled.current = revealTrack.request
     viewport.scrollTop = (box.top + box.bottom - viewport.clientHeight) / 2
     view.refresh()
-    const frame = requestAnimationFrame(() =>
-      drawnCard(view, revealTrack.id)?.focus({ preventScroll: true }),
-    )
+    const frame = requestAnimationFrame(() => drawnCard(view, revealTrack.id)?.focus({ preventScroll: true }))
     return () => cancelAnimationFrame(frame)
   }, [revealTrack, entries, pitch, isList])
 
