@@ -31,7 +31,7 @@ interface MarkerGestures {
   covered: boolean
 }
 
-const CONTROLS = `button, input, select, textarea, ${byMark(MARK.waveformControls)}`
+const CONTROLS = `button, input, select, textarea, [role="slider"], ${byMark(MARK.waveformControls)}`
 const onControl = (event: { target: EventTarget }) => (event.target as Element).closest(CONTROLS) !== null
 
 /** One click can arrive twice, as a press and as the request for a menu. */
