@@ -1,7 +1,8 @@
 import { execFile } from 'node:child_process'
 import { accessSync } from 'node:fs'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { syncBuiltinESMExports } from 'node:module'
+import os, { tmpdir } from 'node:os'
 import { basename, delimiter, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { onTestFinished, vi } from 'vitest'
@@ -10,6 +11,10 @@ const run = promisify(execFile)
 
 // Each start of FFmpeg takes a quarter of a second, and much more on a busy machine.
 vi.setConfig({ testTimeout: 60_000 })
+
+// The player's FFmpeg lets everything else go first; here it would wait for all the other tests.
+os.setPriority = () => {}
+syncBuiltinESMExports()
 
 /** The FFmpeg of this machine, as an absolute path. */
 export const ffmpegPath = findOnPath('ffmpeg')
