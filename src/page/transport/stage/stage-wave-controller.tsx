@@ -23,7 +23,7 @@ const NO_LINKS: readonly WaveformMarkerLink[] = []
 
 /** Joins the transport card, the hand and the drawing of the stage waveform. */
 export function StageWaveController() {
-  const { ops } = usePlayer()
+  const { ops, derived } = usePlayer()
   const { track, playing, stoppedPreview, bus } = useDerived((derived) => derived.transport())
   const stopped = useDerived((derived) => derived.stoppedPosition())
   const { start, end } = useDerived((derived) => derived.cueRange())
@@ -46,7 +46,10 @@ export function StageWaveController() {
     onAddMarker: ops.addStageMarker,
   }
   const [gestures] = useState(() =>
-    createStageGestures({ env: browserClock, page: document, platform }, inputs),
+    createStageGestures(
+      { env: browserClock, page: document, platform, latestTrack: () => derived.transport().track },
+      inputs,
+    ),
   )
   useLayoutEffect(() => gestures.receive(inputs))
   useLayoutEffect(() => gestures.listen(), [gestures])

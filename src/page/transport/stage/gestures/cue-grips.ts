@@ -31,11 +31,11 @@ type GripKey = Pick<
   'key' | 'shiftKey' | 'ctrlKey' | 'metaKey' | 'preventDefault' | 'stopPropagation'
 >
 
-/** The card, when its in and out points may be moved now. */
+/** The card, when its in and out points may be moved now. Keys can come faster than it is drawn. */
 function editable(stage: Stage) {
   const { showLocked, onCueRange } = stage.inputs
-  const card = cardOf(stage)
-  return card && onCueRange && !showLocked ? { card, onCueRange } : null
+  const card = stage.latestTrack()
+  return card && card.id === cardOf(stage)?.id && onCueRange && !showLocked ? { card, onCueRange } : null
 }
 
 /** The in and out points under the hand: the sound follows while they move. */

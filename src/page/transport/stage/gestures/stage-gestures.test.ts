@@ -17,6 +17,8 @@ let frame: HTMLElement
 let grip: HTMLElement
 let gestures: StageGestures
 let inputs: StageInputs
+/** The card as the Player has it, which the view shows a frame later. */
+let latest: typeof card
 let told: string[]
 let stop: () => void
 
@@ -54,7 +56,11 @@ beforeEach(() => {
     timer: clock.timer,
     frame: (run: (now: number) => void) => clock.timer(16, () => run(clock.now())),
   }
-  gestures = createStageGestures({ env, page: document, platform: 'linux' }, inputs)
+  latest = card
+  gestures = createStageGestures(
+    { env, page: document, platform: 'linux', latestTrack: () => latest },
+    inputs,
+  )
   stop = gestures.listen()
 })
 afterEach(() => stop())
@@ -224,6 +230,16 @@ describe('the grips', () => {
     press('End')
     press('a')
     expect(told).toEqual(['cue out 90.1', 'cue out 91', 'cue out 89.99', 'cue out 11', 'cue out 100'])
+  })
+
+  it('take every key, however late the waveform is drawn', () => {
+    const onCueRange = (_: string, __: string, cueIn: number) => {
+      latest = { ...latest, cueIn }
+    }
+    gestures.receive({ ...inputs, onCueRange })
+    for (let step = 0; step < 3; step += 1)
+      gestures.grips.key('in', new KeyboardEvent('keydown', { key: 'ArrowRight' }))
+    expect(latest.cueIn).toBeCloseTo(10.3)
   })
 
   it('stand still while the show is locked', () => {

@@ -1,19 +1,20 @@
 import { Scope, type Stop } from '#shared/scope'
 import { playbackClock } from '../../../audio/clock'
-import type { PageEnv } from '../../../env'
 import { WAVEFORM_AMPLITUDE, WAVEFORM_MARKER, WAVEFORM_ZOOM } from '../../../keyboard/dispatcher'
 import { createClicks } from './clicks'
 import { createCueGrips } from './cue-grips'
 import { createPointerPreview } from './pointer-preview'
 import { createSeek } from './seek'
-import { cardOf, freshView, isBlocked, type Stage, type StageInputs, type StageView } from './stage'
+import {
+  cardOf,
+  freshView,
+  isBlocked,
+  type Stage,
+  type StageHost,
+  type StageInputs,
+  type StageView,
+} from './stage'
 import { createZoom } from './zoom'
-
-interface StageHost {
-  readonly env: Pick<PageEnv, 'now' | 'timer' | 'frame'>
-  readonly page: Document
-  readonly platform: string
-}
 
 /** While one of these changes under the hand, the hand no longer means what it meant. */
 const GROUNDS = ['bus', 'isPlaying', 'hasTrack', 'showLocked'] as const
@@ -27,7 +28,7 @@ const sameGround = (a: StageInputs, b: StageInputs) =>
 
 /** Everything that the hand does to the stage waveform. Views draw its state and hand it their events. */
 export function createStageGestures(host: StageHost, first: StageInputs) {
-  const { env, page, platform } = host
+  const { env, page } = host
   const listeners = new Set<() => void>()
   let inputs = first
   let view = freshView(first.track?.id ?? null)
@@ -43,9 +44,7 @@ export function createStageGestures(host: StageHost, first: StageInputs) {
   }
 
   const stage: Stage = {
-    env,
-    page,
-    platform,
+    ...host,
     get inputs() {
       return inputs
     },

@@ -70,11 +70,16 @@ export const freshView = (trackId: string | null): StageView => ({
 
 export type StageCard = Track & { readonly duration: number }
 
-/** Reading the waveform's place and the transport's state, as they are at this moment. */
-export interface Stage {
+export interface StageHost {
   readonly env: Pick<PageEnv, 'now' | 'timer' | 'frame'>
   readonly page: Document
   readonly platform: string
+  /** The transport's card with its latest edits, which are drawn with the next frame. */
+  latestTrack(): Track | null
+}
+
+/** Reading the waveform's place and the transport's state, as they are at this moment. */
+export interface Stage extends StageHost {
   readonly inputs: StageInputs
   readonly view: StageView
   /** Counts at once; it is drawn with the next frame. */
