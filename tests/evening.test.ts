@@ -9,7 +9,7 @@ beforeAll(async () => {
     { name: 'opening', hertz: 300, seconds: 60, fadeIn: 0.3, fadeOut: 0.3 },
     { name: 'entrance', hertz: 500, seconds: 60 },
     { name: 'finale', hertz: 800, seconds: 60, quickPlayKey: 'KeyF' },
-    { name: 'first', hertz: 1000, seconds: 3, categoryId: 'pause' },
+    { name: 'first', hertz: 1000, seconds: 30, cueOut: 3, categoryId: 'pause' },
     { name: 'second', hertz: 1200, seconds: 30, categoryId: 'pause' },
   ]
   await prepareShow(app.folder, cards, {
@@ -55,12 +55,14 @@ test('a locked show is run by keys alone, and none of them edits it', async () =
   expect(await app.page.locator('[data-track-id]').count()).toBe(5)
 })
 
-test('a sequence goes on while the operator looks at other cards and the window is minimised', async () => {
+test('a sequence goes on in time while the operator looks at other cards and the window is minimised', async () => {
   await app.click('Break')
+  const recording = app.heard('main', 8)
   await app.fire('first')
   await app.click('Show')
-  const session = await app.page.context().newCDPSession(app.page)
-  const { windowId } = await session.send('Browser.getWindowForTarget')
-  await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
-  await hallHears(1200)
+  await app.minimise()
+  const heard = await recording
+  const begin = heard.startsAt()!
+  expect(heard.pitch(begin + 2, begin + 2.9)).toBeCloseTo(1000, -1)
+  expect(heard.pitch(begin + 3.7, begin + 4.5)).toBeCloseTo(1200, -1)
 })

@@ -44,7 +44,12 @@ const NEEDS = {
 
 /** The whole-application tests have a screen and a sound server of their own. */
 const TEST_NEEDS = {
-  screen: { name: 'Xvfb', found: () => findOnPath(['Xvfb']), apt: ['xvfb'], other: 'xorg-x11-server-Xvfb' },
+  screen: {
+    name: 'Xvfb with xprop',
+    found: () => findOnPath(['Xvfb']) && findOnPath(['xprop']),
+    apt: ['xvfb', 'x11-utils'],
+    other: 'xorg-x11-server-Xvfb xprop',
+  },
   sound: {
     name: 'PulseAudio',
     found: () => findOnPath(['pulseaudio']) && findOnPath(['pactl']),

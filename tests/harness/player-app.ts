@@ -1,11 +1,15 @@
+import { execFile } from 'node:child_process'
 import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { promisify } from 'node:util'
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
 import { buildFolder } from '../../tools/places.mjs'
 import { type Running, start, until } from './processes'
 import { openScreen, type Screen } from './screen'
 import { type Output, openSoundServer, type Recording, type SoundServer } from './sound'
+
+const run = promisify(execFile)
 
 export interface AppOptions {
   /** Gives the player two outputs that can be heard with `heard`. */
@@ -178,6 +182,17 @@ export class PlayerApp {
   heard(output: Output, seconds: number): Promise<Recording> {
     if (!this.#sound) throw new Error('Open the player with { sound: true } to hear it')
     return this.#sound.record(output, seconds)
+  }
+
+  /** Minimises the main window. No window manager does it here, so the window gets its mark by hand. */
+  async minimise(): Promise<void> {
+    const options = { env: { ...process.env, ...this.environment, LC_ALL: 'C.UTF-8' } }
+    const { stdout } = await run('xwininfo', ['-root', '-tree'], options)
+    const title = await this.page.title()
+    const id = /0x\w+/.exec(stdout.split('\n').find((line) => line.includes(`"${title}"`)) ?? '')?.[0]
+    if (!id) throw new Error(`No window is called ${title}`)
+    const mark = ['-f', '_NET_WM_STATE', '32a', '-set', '_NET_WM_STATE', '_NET_WM_STATE_HIDDEN']
+    await run('xprop', ['-id', id, ...mark], options)
   }
 
   /** Takes an output away, as when its cable is pulled. */
