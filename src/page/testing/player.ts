@@ -4,6 +4,7 @@ import type { UiPreferences } from '#shared/preferences/ui-preferences'
 import type { AudioTrack, PersistedState, Project } from '#shared/show/records'
 import { makePersistedState } from '#shared/show/saved-form'
 import { makeCategory } from '#shared/show/shows'
+import { song } from '#shared/testing/cards'
 import { COMMAND_FOR_SHORTCUT } from '../player/keyboard'
 import { createPlayer, type Player } from '../player/player'
 import { createTestAudio, type TestAudio } from './audio-host'
@@ -33,27 +34,14 @@ export interface TestPlayer extends Player {
 const fileOf = (name: string) => `https://show.test/${name}.wav`
 
 export function testCard({ name, ...fields }: TestCard, at: number): AudioTrack {
-  return {
-    id: name,
-    title: name,
-    fileName: `${name}.wav`,
-    format: 'WAV',
-    categoryId: '',
-    color: 'teal',
+  return song(name, {
     duration: 180,
-    cueIn: 0,
-    cueOut: 0,
-    fadeIn: 0,
-    fadeOut: 0,
-    loop: false,
-    solo: true,
-    status: 'ready',
     src: fileOf(name),
     slot: at,
     importedAt: at,
     waveform: new Array(512).fill(0.5),
     ...fields,
-  }
+  })
 }
 
 export function testShow(cards: readonly TestCard[], fields: Partial<Project> = {}): Project {

@@ -89,7 +89,7 @@ export function silenceDeck(deck: Deck): void {
 }
 
 /** Ramps the envelope; `onDone` is called once, when the audio clock has reached the end of the ramp. */
-export function rampVolume(deck: Deck, target: number, length: number, onDone?: () => void): void {
+function rampVolume(deck: Deck, target: number, length: number, onDone?: () => void): void {
   cancelRamp(deck)
   const token = deck.rampToken
   const { gain, context } = deck.envelope

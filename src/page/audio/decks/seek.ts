@@ -30,13 +30,7 @@ export interface SeekOptions {
 }
 
 /** A ramp without corners at either end. */
-export function easeSeekGain(
-  param: AudioParam,
-  from: number,
-  to: number,
-  start: number,
-  duration: number,
-): void {
+function easeSeekGain(param: AudioParam, from: number, to: number, start: number, duration: number): void {
   for (let step = 1; step <= EASE_SEGMENTS; step++) {
     const u = step / EASE_SEGMENTS
     param.linearRampToValueAtTime(from + (to - from) * u * u * (3 - 2 * u), start + duration * u)
@@ -174,7 +168,7 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
 }
 
 /** Plans the envelope from silence after the decoder has arrived, inside the card's fade-out too. */
-export function scheduleSeekArrival(deck: Deck, track: Track): void {
+function scheduleSeekArrival(deck: Deck, track: Track): void {
   cancelRamp(deck)
   const { gain: param, context } = deck.envelope
   const now = audioNow(context)

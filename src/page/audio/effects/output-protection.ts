@@ -2,7 +2,7 @@ import type { AudioHost, PageEnv } from '../../env'
 import { attempt, disconnectAll } from '../graph'
 import { setParam } from '../params'
 
-export const OUTPUT_PROTECTION_PROCESSOR = 'ombrix-output-protection'
+const OUTPUT_PROTECTION_PROCESSOR = 'ombrix-output-protection'
 const MODULE_ADDRESS = '/audio/output-protection-worklet.js'
 const INITIALISATION_LIMIT_MS = 1500
 const PROCESSOR_CHANNELS = 32
@@ -32,7 +32,7 @@ export interface OutputProtectionOptions {
   onBrokenSamples?(): void
 }
 
-export function outputProtectionLatencyFrames(sampleRate: number): number {
+function outputProtectionLatencyFrames(sampleRate: number): number {
   return Math.ceil(0.005 * sampleRate)
 }
 

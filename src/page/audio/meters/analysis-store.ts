@@ -66,7 +66,7 @@ interface Binding {
   samples: Stereo<Float32Array<ArrayBuffer>>
 }
 
-const anyActive = (subscribers: Subscribers<never>) => [...subscribers.values()].includes(true)
+const anyActive = (subscribers: ReadonlyMap<unknown, boolean>) => [...subscribers.values()].includes(true)
 
 /**
  * Reads the meter tap for every view of the page, and only while one of them needs it. The meters do not
@@ -222,8 +222,8 @@ export class OutputSpectrumStore {
 
   /** Starts or stops sampling, as the subscribers need it. */
   #reconcile(): void {
-    const spectrum = this.#enabled && anyActive(this.#spectrumSubscribers as Subscribers<never>)
-    const meters = anyActive(this.#meterSubscribers as Subscribers<never>)
+    const spectrum = this.#enabled && anyActive(this.#spectrumSubscribers)
+    const meters = anyActive(this.#meterSubscribers)
     const spectrumChanged = spectrum !== this.#samplesSpectrum
     const metersChanged = meters !== this.#samplesMeters
     this.#samplesSpectrum = spectrum

@@ -1,7 +1,7 @@
 import type { PageEnv } from '../../env'
 import { whenAudioTimePassed } from '../params'
 
-export type SelectableContext = AudioContext & {
+type SelectableContext = AudioContext & {
   setSinkId(id: string): Promise<void>
   readonly sinkId?: string | object
 }
