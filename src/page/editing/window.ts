@@ -1,3 +1,4 @@
+import type { OutputChange } from '../audio/outputs/handoff'
 import type { PlayerCore } from '../player/core'
 import type { EditingOps } from './ops'
 
@@ -19,6 +20,15 @@ export function createWindowEdits(core: PlayerCore): WindowOps {
   // A computer that was kept awake for the show may sleep again when the window goes.
   if (bridge) scope.add(() => void bridge.setPreventSleep(false).catch(() => {}))
 
+  async function moveProgramme(deviceId: string): Promise<Pick<OutputChange, 'ok' | 'rollbackFailed'>> {
+    try {
+      engine.ensureAudioEngine(ops.faderVolume())
+    } catch {
+      return { ok: false, rollbackFailed: false }
+    }
+    return ops.changeOutputDevice(deviceId)
+  }
+
   return {
     ...windowButtons(core),
 
@@ -38,8 +48,7 @@ export function createWindowEdits(core: PlayerCore): WindowOps {
       if (store.get().showLocked) return ops.notify('演出锁已开启，解锁后才能切换音频输出')
       outputChanges += 1
       const own = outputChanges
-      engine.ensureAudioEngine(ops.faderVolume())
-      const { ok, rollbackFailed } = await ops.changeOutputDevice(deviceId)
+      const { ok, rollbackFailed } = await moveProgramme(deviceId)
       if (ok || own !== outputChanges) return
       ops.notify(
         rollbackFailed ? '音频输出回滚失败，请立即检查系统声音设置' : '无法切换到所选音频输出',

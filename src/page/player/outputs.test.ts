@@ -34,6 +34,18 @@ it('is heard again with the next start after an output change that could not be 
   expect(player.heard()).toEqual({ song: 1 })
 })
 
+it('says that an output can’t be chosen while the computer gives no sound at all', async () => {
+  const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
+  player.audio.newContext = () => {
+    throw new Error('no audio hardware')
+  }
+  await player.ops.changeOutput('desk')
+  expect(player.store.get()).toMatchObject({
+    outputDeviceId: 'default',
+    errorNotice: '无法切换到所选音频输出',
+  })
+})
+
 it('on macOS the slider moves the computer’s volume, and follows it', async () => {
   let system = 40
   const desktop = createTestDesktop(
