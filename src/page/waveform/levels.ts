@@ -19,5 +19,8 @@ export function readLevels({ bins, peak }: Pick<WaveformDetail, 'bins' | 'peak'>
     return null
   }
   if (!Number.isSafeInteger(bins) || bins <= 0 || bytes.length !== bins) return null
-  return Float32Array.from(bytes, (byte) => (byte.charCodeAt(0) / 255) ** 2)
+  // A fine detail has 65,536 levels: made from the text's letters, they would hold up a frame.
+  const levels = new Float32Array(bins)
+  for (let at = 0; at < bins; at += 1) levels[at] = (bytes.charCodeAt(at) / 255) ** 2
+  return levels
 }
