@@ -1,7 +1,7 @@
 import { isAllTrackSlot } from './all-music-cells'
 import { isCardColor, validTagLabel } from './card-fields'
 import { FieldRules, inRange, isFiniteNumber, isFlag, isText, oneOf, optional, required } from './field-rules'
-import { SORT_MODES } from './records'
+import { CHANNEL_MODES, SORT_MODES } from './records'
 import { CONTENT_RULES } from './text-content'
 
 type Card = Readonly<Record<string, unknown>>
@@ -49,7 +49,7 @@ export const CARD_RULES = new FieldRules({
   quickPlayKey: ofMusic(() => true),
   tagLabel: ofMusic(validTagLabel),
   tagColor: ofMusic(isCardColor),
-  channelMode: ofMusic(oneOf(['original', 'left-to-both', 'right-to-both'])),
+  channelMode: ofMusic(oneOf(CHANNEL_MODES)),
   channelCopyEnabled: ofMusic(isFlag),
   monitorOutput: ofMusic(isFlag),
   jumpToStandby: optional(isFlag),

@@ -5,6 +5,7 @@ import {
   type AudioFields,
   type AudioTrack,
   type Category,
+  CHANNEL_MODES,
   isNoteTrack,
   type TextTrack,
   type Track,
@@ -63,7 +64,7 @@ const SILENT: Readonly<Record<keyof AudioFields, undefined>> & Partial<TextTrack
   standbyCategoryId: undefined,
 }
 
-const isChannelMode = oneOf(['original', 'left-to-both', 'right-to-both'])
+const isChannelMode = oneOf(CHANNEL_MODES)
 
 function valid<Value>(value: Value, accepts: (value: unknown) => boolean): Value | undefined {
   return accepts(value) ? value : undefined

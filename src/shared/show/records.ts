@@ -65,7 +65,9 @@ export interface CompatibilityPlayback {
 }
 
 export type TrackStatus = 'checking' | 'ready' | 'error'
-export type ChannelMode = 'original' | 'left-to-both' | 'right-to-both'
+
+export const CHANNEL_MODES = ['original', 'left-to-both', 'right-to-both'] as const
+export type ChannelMode = (typeof CHANNEL_MODES)[number]
 
 /** What every card has. All times are seconds of the source file. */
 interface CardBase {

@@ -1,4 +1,4 @@
-import type { ChannelMode } from '#shared/show/records'
+import { CHANNEL_MODES, type ChannelMode } from '#shared/show/records'
 import { disconnectAll } from '../graph'
 import { audioNow, holdParam } from '../params'
 
@@ -13,8 +13,8 @@ const MIXES: Record<ChannelMode, Mix> = {
   'right-to-both': [0, 0, 1],
 }
 
-export function normalizeChannelMode(value: unknown): ChannelMode {
-  return value === 'left-to-both' || value === 'right-to-both' ? value : 'original'
+function normalizeChannelMode(value: unknown): ChannelMode {
+  return CHANNEL_MODES.find((mode) => mode === value) ?? 'original'
 }
 
 export interface TrackChannelRouter {
