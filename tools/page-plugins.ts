@@ -51,6 +51,7 @@ function faces(): Face[] {
       family: 'Inter',
       file: 'Inter-Variable.woff2',
       source: join(packageFolder('inter-ui'), 'variable/InterVariable.woff2'),
+      range: 'U+0-2E7F',
     },
     {
       family: 'Geist Mono',
@@ -64,6 +65,9 @@ function faces(): Face[] {
   ]
 }
 
+/** On their way before anything is drawn: the splash shows its letters from the first frame, in their own typeface. */
+const EARLY = ['Inter-Variable.woff2', 'NotoSansSC-Variable.woff2']
+
 /**
  * Ships the typefaces under "/fonts/" with a style sheet "/fonts/fonts.css" that names them. The Chinese one
  * comes in slices, of which the browser fetches only those whose characters a page shows.
@@ -72,13 +76,18 @@ export function fonts(): Plugin {
   return {
     name: 'fonts',
     transformIndexHtml: () => [
+      ...EARLY.map((file) => ({
+        tag: 'link',
+        attrs: { rel: 'preload', href: `/fonts/${file}`, as: 'font', type: 'font/woff2', crossorigin: '' },
+        injectTo: 'head' as const,
+      })),
       { tag: 'link', attrs: { rel: 'stylesheet', href: '/fonts/fonts.css' }, injectTo: 'head' },
     ],
     generateBundle() {
       const all = faces()
       const rules = all.map(
         ({ family, file, range }) =>
-          `@font-face{font-family:"${family}";src:url(${file}) format("woff2");font-weight:100 900;font-display:block${range ? `;unicode-range:${range}` : ''}}`,
+          `@font-face{font-family:"${family}";src:url(${file}) format("woff2");font-weight:100 900;font-display:swap${range ? `;unicode-range:${range}` : ''}}`,
       )
       this.emitFile({ type: 'asset', fileName: 'fonts/fonts.css', source: rules.join('\n') })
       for (const { file, source } of all) {
