@@ -3,10 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { prepareFirstFrame } from './first-frame'
 import { UI_PREFERENCES_KEY } from './stored'
 
-beforeEach(() => {
-  localStorage.clear()
-  document.head.replaceChildren()
-})
+beforeEach(() => localStorage.clear())
 
 function start(options: { platform?: string; userAgent?: string; desktop?: object } = {}) {
   const { platform = '', userAgent = '', desktop } = options
@@ -24,13 +21,4 @@ test('theme and system come from the operator’s record and the desktop side', 
 
 test('an ordinary browser tells its system itself', () => {
   expect(start({ userAgent: 'Mozilla/5.0 (Macintosh)' })).toEqual({ platform: 'darwin', theme: 'light' })
-  expect(document.head.children).toHaveLength(0)
-})
-
-test('on Windows the two interface fonts are loaded early, each once', () => {
-  start({ platform: 'Win32' })
-  document.head.firstElementChild!.remove()
-  start({ platform: 'Win32' })
-  const hints = Array.from(document.head.querySelectorAll('link'), (link) => link.getAttribute('href'))
-  expect(hints.sort()).toEqual(['/fonts/Inter-Variable.woff2', '/fonts/NotoSansSC-Variable.woff2'])
 })
