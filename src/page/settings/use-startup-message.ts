@@ -1,19 +1,24 @@
 import { useEffect, useState } from 'react'
 import { holdStartupDecision } from '../shell/startup-decision'
 
+/** The page starts once: an interface that is drawn anew after a failure must not cover a running show. */
+let started = false
+
 /** Holds the splash until the library is restored and the announcement of this start is decided. */
 export function useStartupMessage(ready: boolean): { splash: boolean } {
-  const [decided, setDecided] = useState(false)
-  const [released, setReleased] = useState(false)
+  const [decided, setDecided] = useState(started)
+  const [released, setReleased] = useState(started)
 
   useEffect(() => {
+    if (started) return
     const ask = async () => (await window.ombrixDesktop?.checkStartupMessage?.()) ?? null
     return holdStartupDecision(ask, () => setDecided(true))
   }, [])
 
-  // Once over, the splash never comes back.
   useEffect(() => {
-    if (ready && decided) setReleased(true)
+    if (!ready || !decided) return
+    started = true
+    setReleased(true)
   }, [ready, decided])
 
   return { splash: !released }
