@@ -5,6 +5,8 @@ import { t } from '../text/i18n'
 export interface AddTileProps {
   hasShow: boolean
   showLocked: boolean
+  /** Nothing is there yet: everything begins here. */
+  first?: boolean
   onImport?: (() => void) | undefined
 }
 
@@ -17,11 +19,12 @@ interface PlacedTileProps extends AddTileProps {
 const keepFocus = { onMouseDown: (event: React.MouseEvent) => event.preventDefault() }
 
 /** Stands in the first free row of the board. */
-export function AddTile({ slot, target, hasShow, showLocked, onImport }: PlacedTileProps) {
+export function AddTile({ slot, target, hasShow, showLocked, first, onImport }: PlacedTileProps) {
+  const classes = ['add-slot', first && 'first', target && 'drop-target']
   return (
     <button
       type="button"
-      className={target ? 'add-slot drop-target' : 'add-slot'}
+      className={classes.filter(Boolean).join(' ')}
       {...{ [ATTRIBUTE.emptySlot]: slot }}
       {...keepFocus}
       disabled={!hasShow || showLocked || !onImport}

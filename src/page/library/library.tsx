@@ -108,7 +108,12 @@ export const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
   const range = isList ? list.range : grid.range
   useVisibleReport(props, displayTrackIds(entries, range.start, range.end))
 
-  const add = { hasShow: activeProject !== undefined, showLocked, onImport: props.onImport }
+  const add = {
+    hasShow: activeProject !== undefined,
+    showLocked,
+    first: visible.length === 0 && !searching,
+    onImport: props.onImport,
+  }
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: gestures on its empty places belong to the library */}
