@@ -28,7 +28,7 @@ export async function takePictures(folder: string, wanted: readonly string[]): P
     const { page } = app
     const origin = new URL(page.url()).origin
     for (const path of new Set(SCENES.map((scene) => scene.path ?? '/'))) {
-      if (new URL(page.url()).pathname !== path) await page.goto(origin + path)
+      if (page.url() !== origin + path) await page.goto(origin + path)
       await page.waitForSelector('[data-startup-splash]', { state: 'detached' })
       if (path === '/') await page.waitForFunction(allChecked)
       const scenes = SCENES.filter((scene) => (scene.path ?? '/') === path)
