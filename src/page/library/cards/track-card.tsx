@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, useLayoutEffect, useMemo, useRef } from 'react'
+import { type CSSProperties, memo, useMemo } from 'react'
 import { displayShortcut } from '#shared/keyboard/shortcuts'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { isAudioTrack, isProgramTrack, type Track } from '#shared/show/records'
@@ -15,7 +15,7 @@ import { CardWaveform } from './card-waveform'
 import { musicCardPalette } from './palette'
 import { MusicCardConvergeBorder } from './playing-border'
 import './track-card.css'
-import { useCardGestures } from './use-card-gestures'
+import { useCardGestures, useSweptMark } from './use-card-gestures'
 
 const TEXT_LENGTH = 800
 
@@ -34,17 +34,12 @@ interface TrackCardProps extends CardProps {
 
 /** A card in its cell of the grid. */
 export const TrackCard = memo(function TrackCard(props: TrackCardProps) {
-  const { track, actions, sourceLabel } = props
+  const { track, sourceLabel } = props
   const preferences = useUiPreferences()
   const state = cardState(props, preferences)
   const { dragging, gestures } = useCardGestures(props)
-  const element = useRef<HTMLDivElement>(null)
+  const element = useSweptMark(props)
   const style = useCardStyle(track, state)
-
-  // The marquee marks cards by hand, and each change of the classes wipes its mark.
-  useLayoutEffect(() => {
-    element.current?.classList.toggle(CLASS.swept, actions.isSwept(track.id))
-  })
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: it holds a button of its own, and it is dragged

@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, memo } from 'react'
 import { displayShortcut } from '#shared/keyboard/shortcuts'
 import { isAudioTrack, isNoteTrack, isProgramTrack, type TextTrack, type Track } from '#shared/show/records'
 import { Icon } from '../../controls/icon'
@@ -11,7 +11,7 @@ import { MarkerLinkBadge } from '../../transport/marker-links/marker-link-badge'
 import { CueEndBadges, MonitorOutputBadge, TrackAudioBadges } from './badges'
 import { type CardProps, type CardState, cardState, textCardLabel } from './card-state'
 import './track-list-row.css'
-import { useCardGestures } from './use-card-gestures'
+import { useCardGestures, useSweptMark } from './use-card-gestures'
 
 const TEXT_LENGTH = 220
 const NOTHING = '—'
@@ -28,18 +28,13 @@ interface TrackListRowProps extends CardProps {
 
 /** A card as a row of the list. */
 export const TrackListRow = memo(function TrackListRow(props: TrackListRowProps) {
-  const { track, actions, sourceLabel, index, top, height } = props
+  const { track, sourceLabel, index, top, height } = props
   const preferences = useUiPreferences()
   const state = cardState(props, preferences)
   const { dragging, gestures } = useCardGestures(props)
-  const element = useRef<HTMLDivElement>(null)
+  const element = useSweptMark(props)
   const category = sourceLabel?.categoryName ?? props.categoryName
   const status = isNoteTrack(track) ? textCardLabel(track) : statusText(props, state)
-
-  // The marquee marks rows by hand, and each change of the classes wipes its mark.
-  useLayoutEffect(() => {
-    element.current?.classList.toggle(CLASS.swept, actions.isSwept(track.id))
-  })
 
   const classes = [CLASS.row, state.classes, dragging && 'dragging', index % 2 === 1 && 'odd']
   const texts = { category, status, quick: quickInformation(props) }

@@ -1,5 +1,14 @@
-import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { isNoteTrack } from '#shared/show/records'
+import { CLASS } from '../../marks'
 import { useUiPreferences } from '../../preferences/store'
 import type { CardProps } from './card-state'
 
@@ -49,4 +58,13 @@ export function useCardGestures({ track, actions, canReorder, canPrepare }: Card
       },
     },
   }
+}
+
+/** The marquee marks cards by hand, and each change of the classes wipes its mark. */
+export function useSweptMark({ track, actions }: CardProps): RefObject<HTMLDivElement | null> {
+  const element = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    element.current?.classList.toggle(CLASS.swept, actions.isSwept(track.id))
+  })
+  return element
 }
