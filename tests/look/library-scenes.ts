@@ -53,8 +53,12 @@ export const LIBRARY_SCENES: readonly Scene[] = [
       await select(page, CHOSEN)
       const lock = page.locator('.app-header [aria-pressed]')
       await lock.click()
-      await page.locator('.feedback').waitFor()
-      return () => lock.click()
+      const notice = page.locator('.feedback .notice')
+      await notice.waitFor()
+      return async () => {
+        await lock.click()
+        await notice.getByRole('button').click()
+      }
     },
   },
   {
