@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { Project } from '#shared/show/records'
+import { playbackClock } from '../audio/clock'
 import { createTestDesktop } from '../testing/desktop'
 import { go, type TestCard, testLibrary, testShow } from '../testing/player'
 
@@ -28,6 +29,18 @@ it('what belongs to the ears never reaches the hall', async () => {
   expect(heard()).toEqual(['hall'])
   expect(heard('phones')).toEqual(['ears'])
   expect(player.store.get()).toMatchObject({ playingId: 'hall', monitorPrimaryId: 'ears' })
+})
+
+it('a paused card of the monitor output keeps its place on the clock', async () => {
+  const { player } = await listening()
+  for (const alone of [true, false]) {
+    if (!alone) await player.open('hall')
+    await player.open('ears')
+    await player.advance(3)
+    player.ops.toggleCurrentPlayback()
+    await player.advance(1)
+    expect(playbackClock.getTransport('ears')).toBeCloseTo(3, 0)
+  }
 })
 
 it('a monitor that is pulled falls silent, and the hall plays on', async () => {

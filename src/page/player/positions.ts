@@ -9,7 +9,7 @@ import type { PlayerCore } from './core'
 const STEPS_PER_SECOND = 20
 
 /** While cards are heard, their positions go to the playback clock; the store never sees them. */
-export function publishPositions({ env, store, library, engine, clock, scope }: PlayerCore): void {
+export function publishPositions({ env, store, library, engine, clock, ops, scope }: PlayerCore): void {
   const read = (id: string) => {
     const deck = engine.decks.get(id)
     return deck && !deck.disposed && !deck.audio.paused && library.track(id)
@@ -17,9 +17,15 @@ export function publishPositions({ env, store, library, engine, clock, scope }: 
       : undefined
   }
 
+  /** A paused card of the monitor output keeps its place in the transport, as the primary card does. */
+  function pausedMonitor(): Record<string, number> {
+    const session = ops.readPlaybackSession(store.get().transportMonitorId)
+    return session && !session.sounding ? { [session.track.id]: session.position } : {}
+  }
+
   function paint(): void {
     const { playingIds, playingId } = store.get()
-    const positions: Record<string, number> = {}
+    const positions = pausedMonitor()
     for (const id of playingIds) {
       const seconds = read(id)
       if (seconds === undefined) continue
@@ -33,7 +39,7 @@ export function publishPositions({ env, store, library, engine, clock, scope }: 
   const follow = (playing: boolean) => {
     stop?.()
     stop = null
-    if (!playing) return clock.setTracks({})
+    if (!playing) return clock.setTracks(pausedMonitor())
     const uninstall = stageWaveClock.installReader(read)
     const stopLoop = startVisualPlaybackLoop(env, {
       paint,
