@@ -150,7 +150,7 @@ test('an output that is changed again and again plays on', WITH_DROPOUTS, async 
     async (page, devices) => {
       for (const device of devices) await page.engine.routeOutput(device)
     },
-    ['default', side!, main!, 'gone', 'default', side!],
+    ['default', side!, main!, main!, 'default', 'gone', 'default', 'default', side!],
   )
   await sleep(300)
   const [before, now] = await Promise.all([app.sound.record('main', 0.5), app.sound.record('monitor', 0.5)])

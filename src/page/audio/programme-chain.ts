@@ -63,8 +63,6 @@ export function createProgrammeChain(
   let element: HTMLAudioElement | null = null
   if (selectable) {
     protection.output.connect(context.destination)
-    // The first selection takes time, a repeated one none: so this one spares the first start the wait.
-    selectable.setSinkId('').catch(() => {})
   } else {
     const destination = context.createMediaStreamDestination()
     protection.output.connect(destination)

@@ -23,7 +23,10 @@ it('is heard again with the next start after an output change that could not be 
   await player.open('song')
   const context = player.audio.contexts[0]!
   const select = context.setSinkId!
-  context.setSinkId = () => Promise.reject(new Error('busy'))
+  context.setSinkId = () => {
+    context.sinkId = 'nowhere'
+    return Promise.reject(new Error('busy'))
+  }
   void player.ops.changeOutput('desk')
   await player.advance(1)
   expect(player.store.get().errorNotice).toBe('音频输出回滚失败，请立即检查系统声音设置')

@@ -17,7 +17,7 @@ const RESTART_LIMIT_MS = 1000
 
 /**
  * Moves a context to a device, and waits until it plays there: a context that is moved again or woken
- * before that is silent for good.
+ * before that is silent for good. So is one that is moved right after it was sent to where it is.
  */
 export async function changeSink(
   context: SelectableContext,
@@ -25,7 +25,8 @@ export async function changeSink(
   timer: PageEnv['timer'],
 ): Promise<void> {
   const sinkId = sinkIdOf(deviceId)
-  const stands = context.state === 'running' && context.sinkId !== sinkId
+  if (context.sinkId === sinkId) return
+  const stands = context.state === 'running'
   await context.setSinkId(sinkId)
   if (!stands) return
   await new Promise<void>((resolve) => {
