@@ -1,24 +1,19 @@
 import { useSyncExternalStore } from 'react'
 import { ProMonitorOutputSettings } from '../audio/monitor/panel'
-import type { Observable } from '../audio/observable'
-import { listWithDevice } from '../audio/outputs/devices'
-import { usePlayer, usePlayerState } from './use-player'
-
-const useObservable = <T,>({ subscribe, get }: Observable<T>): T => useSyncExternalStore(subscribe, get)
+import { useOutputChoices, usePlayer, usePlayerState } from './use-player'
 
 /** The monitor's panel with what the Player knows, and may change now. */
 export function MonitorSettings() {
-  const { ops, outputs, monitorSettings } = usePlayer()
-  const { settings, loaded, saving, error } = useObservable(monitorSettings.state)
-  const list = useObservable(outputs.list)
-  const records = useObservable(outputs.records)
+  const { ops, monitorSettings } = usePlayer()
+  const { subscribe, get } = monitorSettings.state
+  const { settings, loaded, saving, error } = useSyncExternalStore(subscribe, get)
   const showLocked = usePlayerState((state) => state.showLocked)
   const outputDeviceId = usePlayerState((state) => state.outputDeviceId)
   const failure = usePlayerState((state) => state.monitorOutputError)
   const reason = showLocked ? '请先解除演出锁' : loaded ? undefined : '正在读取监听设置'
   return (
     <ProMonitorOutputSettings
-      outputDevices={listWithDevice(list, records, settings.deviceId)}
+      outputDevices={useOutputChoices(settings.deviceId)}
       mainOutputDeviceId={outputDeviceId}
       monitorEnabled={settings.enabled}
       monitorDeviceId={settings.deviceId}

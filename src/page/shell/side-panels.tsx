@@ -1,10 +1,10 @@
-import { type DragEvent, useCallback, useSyncExternalStore } from 'react'
+import { type DragEvent, useCallback } from 'react'
 import type { Category, Track } from '#shared/show/records'
 import { Sidebar } from '../library/sidebar'
 import { useUiPreferences } from '../preferences/store'
 import { WorkspaceFooter } from './footer/footer'
 import { ShowDurationControl } from './footer/show-duration-control'
-import { useDerived, usePlayer, usePlayerState } from './use-player'
+import { useDerived, useOutputChoices, usePlayer, usePlayerState } from './use-player'
 
 const NO_CATEGORIES: readonly Category[] = []
 const NO_TRACKS: readonly Track[] = []
@@ -36,14 +36,15 @@ export function SidebarPanel({ onOpenSettings }: { onOpenSettings: () => void })
 
 /** Joins the footer to the Player. */
 export function FooterPanel() {
-  const { ops, outputs } = usePlayer()
+  const { ops } = usePlayer()
   const { durationStatsEnabled } = useUiPreferences()
+  const outputDeviceId = usePlayerState((state) => state.outputDeviceId)
   return (
     <WorkspaceFooter
       durationControl={durationStatsEnabled && <DurationPanel />}
       showLocked={usePlayerState((state) => state.showLocked)}
-      outputDevices={useSyncExternalStore(outputs.list.subscribe, outputs.list.get)}
-      outputDeviceId={usePlayerState((state) => state.outputDeviceId)}
+      outputDevices={useOutputChoices(outputDeviceId)}
+      outputDeviceId={outputDeviceId}
       uiScale={usePlayerState((state) => state.uiScale)}
       onOutput={ops.changeOutput}
       onUiScale={ops.setUiScale}

@@ -1,4 +1,5 @@
-import { createContext, type ReactNode, useContext, useSyncExternalStore } from 'react'
+import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
+import { listWithDevice, type OutputDeviceOption } from '../audio/outputs/devices'
 import type { Player } from '../player/player'
 import type { PlayerState } from '../player/state'
 
@@ -26,4 +27,12 @@ export function usePlayerState<Value>(select: (state: PlayerState) => Value): Va
 export function useDerived<Value>(read: (derived: Player['derived']) => Value): Value {
   const { store, derived } = usePlayer()
   return useSyncExternalStore(store.subscribe, () => read(derived))
+}
+
+/** The outputs to choose from; the chosen one is among them for as long as it is connected. */
+export function useOutputChoices(chosenId: string): readonly OutputDeviceOption[] {
+  const { outputs } = usePlayer()
+  const list = useSyncExternalStore(outputs.list.subscribe, outputs.list.get)
+  const records = useSyncExternalStore(outputs.records.subscribe, outputs.records.get)
+  return useMemo(() => listWithDevice(list, records, chosenId), [list, records, chosenId])
 }

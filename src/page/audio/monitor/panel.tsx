@@ -8,7 +8,7 @@ import { t } from '../../text/i18n'
 import type { OutputDeviceOption } from '../outputs/devices'
 
 interface MonitorOutputPanelProps {
-  /** With the monitor's own device in it, as long as that is connected: see `listWithDevice`. */
+  /** With the monitor's own device in it, for as long as that is connected. */
   outputDevices: readonly OutputDeviceOption[]
   mainOutputDeviceId: string
   monitorEnabled: boolean
