@@ -1,6 +1,7 @@
 import { moveTrackToAllSlot } from '#shared/show/all-music-cells'
 import { makeId } from '#shared/show/cards'
 import { isCell, nextGap, withCell } from '#shared/show/cells'
+import { insertCards } from '#shared/show/insert'
 import { normalizeProjectMarkerLinks, remapMarkerLinks } from '#shared/show/marker-links'
 import { UNCATEGORIZED } from '#shared/show/order'
 import {
@@ -68,6 +69,12 @@ function addToFreeCells(
   })
   const tracks: readonly Track[] = [...project.tracks, ...placed]
   if (allSlot === undefined) return { ...project, tracks }
+  const together = insertCards(
+    project,
+    placed.map((card) => withCell(card, 'allSlot', allSlot)),
+  )
+  if (together) return together
+  // At the end of the grid, those without room go to its gaps.
   return {
     ...project,
     tracks: placed.reduce((cards, { id }, at) => moveTrackToAllSlot(cards, id, allSlot + at), tracks),

@@ -1,4 +1,4 @@
-import { GRID_CELLS, isCell, nextGap, openCell, redealCells, withCell } from './cells'
+import { GRID_CELLS, isCell, joinGrid, nextGap, redealCells, withCell } from './cells'
 import { type Placement, reorderById } from './list-order'
 import { MAX_CATEGORY_TRACK_SLOT, type Track } from './records'
 
@@ -51,10 +51,8 @@ export function allGridTracks(tracks: readonly Track[]): Track[] {
 export function placeAllTrackAtSlot(tracks: readonly Track[], track: Track, slot: number): Track[] {
   if (!isCell(slot) || tracks.length > GRID_CELLS) return [...tracks]
   const others = normalizeAllTrackSlots(tracks, true).filter(({ id }) => id !== track.id)
-  const { cards, gap } = openCell(others, 'allSlot', slot)
-  if (gap > MAX_CATEGORY_TRACK_SLOT) return [...tracks]
-  const position = cards.findIndex((card) => card.allSlot! > slot)
-  return cards.toSpliced(position < 0 ? cards.length : position, 0, withCell(track, 'allSlot', slot))
+  const placed = joinGrid(others, [{ card: track, cell: slot }], 'allSlot')
+  return isCell(placed.at(-1)!.allSlot) ? placed : [...tracks]
 }
 
 export function moveTrackToAllSlot(tracks: readonly Track[], id: string, slot: number): Track[] {

@@ -4,6 +4,9 @@ import { MAX_CATEGORY_TRACK_SLOT, type Track } from './records'
 /** The field that holds a card's cell: in its category's grid, or in the all-music grid. */
 export type CellField = 'slot' | 'allSlot'
 
+/** Where the grid of a view keeps its cells. */
+export const CELL_FIELDS = { category: 'slot', all: 'allSlot' } as const
+
 /** Cells of one grid. */
 export const GRID_CELLS = MAX_CATEGORY_TRACK_SLOT + 1
 
@@ -22,19 +25,30 @@ export function nextGap(taken: ReadonlySet<unknown>, start: number): number {
   return cell
 }
 
+/** A card that comes into a grid, and the cell that it wants. */
+export interface Arrival {
+  readonly card: Track
+  readonly cell: number
+}
+
 /**
- * Frees a cell of one grid: the occupied run from it up to the first gap moves one cell up, all other cards
- * stay the very records. The run may end past the last cell; `gap` tells.
+ * The cards of a grid with new ones among them, by cell. New cards that want the same cell stand in a row from
+ * there; what is in their way moves up only as far as needed, be it past the last cell. Cards without a cell
+ * are left out.
  */
-export function openCell(
-  cards: readonly Track[],
-  field: CellField,
-  cell: number,
-): { cards: Track[]; gap: number } {
-  const cellOf = (card: Track) => card[field] ?? 0
-  const gap = nextGap(new Set(cards.map(cellOf)), cell)
-  const inRun = (card: Track) => cellOf(card) >= cell && cellOf(card) < gap
-  return { cards: cards.map((card) => (inRun(card) ? withCell(card, field, cellOf(card) + 1) : card)), gap }
+export function joinGrid(cards: readonly Track[], arrivals: readonly Arrival[], field: CellField): Track[] {
+  const settled = cards.flatMap((card) => {
+    const cell = card[field]
+    return cell === undefined ? [] : [{ card, cell }]
+  })
+  let free = 0
+  return [...arrivals, ...settled]
+    .sort((a, b) => a.cell - b.cell)
+    .map(({ card, cell: wanted }) => {
+      const cell = Math.max(wanted, free)
+      free = cell + 1
+      return withCell(card, field, cell)
+    })
 }
 
 /** Deals the cells of the old order to the cards of the new one, by position: the gaps stay where they are. */

@@ -1,5 +1,5 @@
 import { allGridTracks } from './all-music-cells'
-import { type CellField, isCell, redealCells, replaceCards, withCell } from './cells'
+import { type CellField, isCell, joinGrid, redealCells, replaceCards, withCell } from './cells'
 import type { Placement } from './list-order'
 import { categoryItems, sortModeOf } from './order'
 import type { Project, ShowView, Track } from './records'
@@ -25,21 +25,16 @@ function moveToAnchor(
 /** The block on consecutive cells from `slot`; the cards behind move up only as far as needed. */
 function moveToCell(
   order: readonly Track[],
-  block: readonly Track[],
+  sources: ReadonlySet<string>,
   slot: number,
   field: CellField,
 ): Track[] | null {
-  if (!isCell(slot) || !isCell(slot + block.length - 1)) return null
-  const cells = new Map(block.map((card, index) => [card, slot + index]))
-  let next = slot + block.length
-  for (const [position, card] of order.entries()) {
-    if (cells.has(card)) continue
-    const cell = card[field] ?? position
-    cells.set(card, cell < slot ? cell : Math.max(cell, next))
-    if (cell >= slot) next = Math.max(cell, next) + 1
-  }
-  if ([...cells.values()].some((cell) => !isCell(cell))) return null
-  return order.map((card) => withCell(card, field, cells.get(card))).sort((a, b) => a[field]! - b[field]!)
+  if (!isCell(slot)) return null
+  const cards = order.map((card, position) => withCell(card, field, card[field] ?? position))
+  const block = cards.filter(({ id }) => sources.has(id)).map((card) => ({ card, cell: slot }))
+  const rest = cards.filter(({ id }) => !sources.has(id))
+  const moved = joinGrid(rest, block, field)
+  return isCell(moved.at(-1)![field]) ? moved : null
 }
 
 /**
@@ -62,7 +57,7 @@ export function moveTrackGroup(
   const moved =
     target.slot === undefined
       ? moveToAnchor(order, block, rest, target, field)
-      : moveToCell(order, block, target.slot, field)
+      : moveToCell(order, sources, target.slot, field)
   if (!moved) return project
   const tracks = view === null ? moved : replaceCards(project.tracks, moved)
   return tracks.every((card, index) => card === project.tracks[index]) ? project : { ...project, tracks }

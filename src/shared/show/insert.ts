@@ -1,5 +1,7 @@
-import { hasAllTrackSlots, normalizeAllTrackSlots, placeAllTrackAtSlot } from './all-music-cells'
-import { GRID_CELLS, isCell, openCell, replaceCards, withCell } from './cells'
+import { patched } from '../values'
+import { allGridTracks, hasAllTrackSlots, normalizeAllTrackSlots } from './all-music-cells'
+import { CELL_FIELDS, GRID_CELLS, isCell, joinGrid, replaceCards } from './cells'
+import { reorderById } from './list-order'
 import type { Project, Track } from './records'
 
 /** An exact cell of a category's grid or of the all-music grid. */
@@ -8,27 +10,41 @@ export interface CellPlacement {
   readonly slot: number
 }
 
-/** Gives the new card its cell in its category; the occupied run in its way moves one cell up. */
-function insertInCategory(
-  tracks: readonly Track[],
-  track: Track,
-  anchor: Track | undefined,
-  placement: CellPlacement | undefined,
-): { tracks: readonly Track[]; card: Track } {
-  const mates = tracks.filter(({ categoryId }) => categoryId === track.categoryId)
-  const cellAfter = (card: Track) => (card.slot ?? 0) + 1
-  const tail = () => mates.reduce((cell, card) => Math.max(cell, cellAfter(card)), 0)
-  const cell =
-    placement?.scope === 'category'
-      ? placement.slot
-      : !placement && anchor?.categoryId === track.categoryId
-        ? cellAfter(anchor)
-        : tail()
-  const { cards, gap } = openCell(mates, 'slot', cell)
-  return {
-    tracks: gap === cell ? tracks : replaceCards(tracks, cards),
-    card: withCell(withCell(track, 'slot', cell), 'allSlot', undefined),
-  }
+/** A new card that wants this cell of one grid, and the end of the other. */
+export function wantingCell(card: Track, scope: CellPlacement['scope'], cell: number | undefined): Track {
+  return patched<Track>(card, { slot: undefined, allSlot: undefined, [CELL_FIELDS[scope]]: cell })
+}
+
+/** The show's cards and behind them the new ones, with their cells in their categories. */
+function joinCategories(tracks: readonly Track[], cards: readonly Track[]): Track[] {
+  const categories = new Set(cards.map(({ categoryId }) => categoryId))
+  const settled = [...categories].flatMap((id) => {
+    const mates = tracks.filter(({ categoryId }) => categoryId === id)
+    const tail = mates.reduce((cell, { slot = 0 }) => Math.max(cell, slot + 1), 0)
+    const arrivals = cards
+      .filter(({ categoryId }) => categoryId === id)
+      .map((card, index) => ({ card, cell: card.slot ?? tail + index }))
+    return joinGrid(mates, arrivals, 'slot')
+  })
+  return replaceCards([...tracks, ...cards], settled)
+}
+
+/**
+ * Inserts new cards together, or none of them (null) when the show has one already or its all-music grid lacks
+ * room. They carry the cells that they want, `slot` and `allSlot`; without one they go to the end of that grid.
+ */
+export function insertCards(project: Project, cards: readonly Track[]): Project | null {
+  const tracks = joinCategories(project.tracks, cards)
+  if (new Set(tracks.map(({ id }) => id)).size < tracks.length) return null
+  const arrivals = tracks
+    .slice(project.tracks.length)
+    .flatMap((card) => (card.allSlot === undefined ? [] : [{ card, cell: card.allSlot }]))
+  if (arrivals.length === 0 && !hasAllTrackSlots(tracks)) return { ...project, tracks }
+  if (tracks.length > GRID_CELLS) return null
+  const arriving = new Set(arrivals.map(({ card }) => card))
+  const others = tracks.filter((card) => !arriving.has(card))
+  const grid = joinGrid(normalizeAllTrackSlots(others, true), arrivals, 'allSlot')
+  return isCell(grid.at(-1)!.allSlot) ? { ...project, tracks: grid } : null
 }
 
 /**
@@ -41,20 +57,19 @@ export function insertCueNote(
   anchorId: string | null,
   placement?: CellPlacement,
 ): Project {
-  if (project.tracks.some(({ id }) => id === track.id)) return project
-  if (placement && !isCell(placement.slot)) return project
-  const anchor = placement ? undefined : project.tracks.find(({ id }) => id === anchorId)
-  const { tracks, card } = insertInCategory(project.tracks, track, anchor, placement)
-  if (placement?.scope !== 'all' && !hasAllTrackSlots(tracks)) {
-    const position = anchor ? tracks.findIndex(({ id }) => id === anchorId) + 1 : tracks.length
-    return { ...project, tracks: tracks.toSpliced(position, 0, card) }
+  if (placement) {
+    if (!isCell(placement.slot)) return project
+    return insertCards(project, [wantingCell(track, placement.scope, placement.slot)]) ?? project
   }
-  if (tracks.length >= GRID_CELLS) return project
-  if (placement?.scope !== 'all' && !anchor) {
-    return { ...project, tracks: normalizeAllTrackSlots([...tracks, card]) }
-  }
-  const grid = normalizeAllTrackSlots(tracks, true)
-  const cell = placement?.slot ?? grid.find(({ id }) => id === anchorId)!.allSlot! + 1
-  const placed = placeAllTrackAtSlot(grid, card, cell)
-  return placed.length > grid.length ? { ...project, tracks: placed } : project
+  const anchor = allGridTracks(project.tracks).find(({ id }) => id === anchorId)
+  const card = patched<Track>(track, {
+    slot: anchor?.categoryId === track.categoryId ? (anchor.slot ?? 0) + 1 : undefined,
+    allSlot: anchor?.allSlot === undefined ? undefined : anchor.allSlot + 1,
+  })
+  const placed = insertCards(project, [card])
+  if (!placed) return project
+  // Without an all-music grid the stored order is that view's order.
+  return anchor && anchor.allSlot === undefined
+    ? { ...placed, tracks: reorderById(placed.tracks, card.id, anchor.id, 'after') }
+    : placed
 }

@@ -3,8 +3,8 @@ import { patched } from '../values'
 import { allGridTracks } from './all-music-cells'
 import { makeId, normalizeNoteTrack, normalizeStandbyTarget } from './cards'
 import { normalizeTrackSlots } from './category-cells'
-import { withCell } from './cells'
-import { insertCueNote } from './insert'
+import { CELL_FIELDS, isCell, withCell } from './cells'
+import { insertCards, insertCueNote, wantingCell } from './insert'
 import type { Placement } from './list-order'
 import { normalizeMarkerLinks, normalizeProjectMarkerLinks, remapMarkerLinks } from './marker-links'
 import { categoryItems, sortModeOf } from './order'
@@ -64,17 +64,32 @@ function fixedAsItLooks(project: Project): Project {
   return { ...project, sortMode: 'manual', tracks }
 }
 
-/** The card's cell in the target's grid, or its position where it has none. */
-function cellOf(project: Project, card: Track, scope: PlacementTarget['scope']): number {
-  const cards = scope === 'all' ? allGridTracks(project.tracks) : categoryItems(project, card.categoryId)
-  const position = cards.findIndex(({ id }) => id === card.id)
-  return cards[position]?.[scope === 'all' ? 'allSlot' : 'slot'] ?? position
+const arrangedByHand = (project: Project) =>
+  sortModeOf(project) === 'manual' ? project : fixedAsItLooks(project)
+
+/** Each card's cell in the grid of its view, or its position there where it has none. */
+function cellsOf(project: Project, scope: PlacementTarget['scope']): ReadonlyMap<string, number> {
+  const categories = new Set(project.tracks.map(({ categoryId }) => categoryId))
+  const views =
+    scope === 'all'
+      ? [allGridTracks(project.tracks)]
+      : [...categories].map((categoryId) => categoryItems(project, categoryId))
+  return new Map(
+    views.flatMap((cards) =>
+      cards.map((card, position) => [card.id, card[CELL_FIELDS[scope]] ?? position] as const),
+    ),
+  )
 }
 
-function startCell(project: Project, target: PlacementTarget): number | undefined {
-  const anchor = project.tracks.find(({ id }) => id === target.anchorId)
-  if (!anchor) return target.slot
-  return cellOf(project, anchor, target.scope) + (target.placement === 'after' ? 1 : 0)
+function startCell(project: Project, { anchorId, placement, scope, slot }: PlacementTarget) {
+  const cell = anchorId === undefined ? undefined : cellsOf(project, scope).get(anchorId)
+  return cell === undefined ? slot : cell + (placement === 'after' ? 1 : 0)
+}
+
+/** Null when the cards reach the end of a grid: then each has to find room by itself. */
+function insertTogether(project: Project, cards: readonly Track[]): Project | null {
+  const placed = insertCards(project, cards)
+  return placed?.tracks.every(({ slot = 0 }) => isCell(slot)) ? placed : null
 }
 
 /** Gives up the all-music cells, so that a card without room goes to the end of its category. */
@@ -107,14 +122,17 @@ export function insertImportedTracks(
 }
 
 function insertTracks(project: Project, incoming: readonly Track[], target: PlacementTarget): Project {
+  const { categoryId, scope } = target
   const isPositioned = target.anchorId !== undefined || target.slot !== undefined
-  const arranged = isPositioned && sortModeOf(project) !== 'manual' ? fixedAsItLooks(project) : project
+  const arranged = isPositioned ? arrangedByHand(project) : project
   const start = startCell(arranged, target)
-  return incoming.reduce((show, track, index) => {
-    const card = patched<Track>(track, { categoryId: target.categoryId })
-    const placement = start === undefined ? undefined : { scope: target.scope, slot: start + index }
-    const placed = insertCueNote(show, card, null, placement)
-    return placed.tracks.some(({ id }) => id === card.id) ? placed : appendWithoutGrid(show, card)
+  const cards = incoming.map((track) => wantingCell({ ...track, categoryId }, scope, start))
+  const placed = insertTogether(arranged, cards)
+  if (placed) return placed
+  return cards.reduce((show, card, index) => {
+    const placement = start === undefined ? undefined : { scope, slot: start + index }
+    const next = insertCueNote(show, card, null, placement)
+    return next.tracks.some(({ id }) => id === card.id) ? next : appendWithoutGrid(show, card)
   }, arranged)
 }
 
@@ -123,7 +141,7 @@ export function tailSlot(project: Project, categoryId: string, scope: 'category'
   const cards =
     scope === 'all' ? project.tracks : project.tracks.filter((card) => card.categoryId === categoryId)
   if (sortModeOf(project) !== 'manual') return cards.length
-  const field = scope === 'all' ? 'allSlot' : 'slot'
+  const field = CELL_FIELDS[scope]
   return cards.reduce((tail, card, position) => Math.max(tail, (card[field] ?? position) + 1), 0)
 }
 
@@ -140,10 +158,24 @@ export function placeTrackCopies(
 }
 
 function duplicateTracks(project: Project, copies: readonly TrackCopy[], { scope }: CopyPlacement): Project {
-  return copies.reduce((show, { sourceId, track }) => {
-    const source = show.tracks.find(({ id }) => id === sourceId)
-    return source ? insertTracks(show, [track], behind(show, source, scope)) : show
-  }, project)
+  const sources = new Map(project.tracks.map((card) => [card.id, card]))
+  const pairs = copies.flatMap(({ sourceId, track }) => {
+    const source = sources.get(sourceId)
+    return source ? [{ source, track }] : []
+  })
+  if (pairs.length === 0) return project
+  const arranged = arrangedByHand(project)
+  const cells = cellsOf(arranged, scope)
+  const cards = pairs.map(({ source: { id, categoryId }, track }) =>
+    wantingCell({ ...track, categoryId }, scope, cells.get(id)! + 1),
+  )
+  return (
+    insertTogether(arranged, cards) ??
+    pairs.reduce(
+      (show, { source, track }) => insertTracks(show, [track], behind(show, source, scope)),
+      project,
+    )
+  )
 }
 
 function pasteTracks(
