@@ -46,8 +46,9 @@ test('the music plays through every question, and the last choice is kept', asyn
   ])
   await app.open()
   await app.fire('opening')
-  await sleep(500)
-  const stillPlays = async () => expect((await app.heard('main', 0.3)).pitch()).toBeCloseTo(300, -1)
+  const pitch = async () => (await app.heard('main', 0.3)).pitch()
+  await expect.poll(pitch, { timeout: 15_000 }).toBeCloseTo(300, -1)
+  const stillPlays = async () => expect(await pitch()).toBeCloseTo(300, -1)
 
   await app.closeWindow()
   const question = await app.window('确认结束本次使用')

@@ -2,6 +2,7 @@ import type { DocumentDialog, HostWindow } from '../../host'
 import type { Browser, PageTarget } from '../browser/browser'
 import type { Session } from '../browser/connection'
 import type { Scripts } from '../scripts'
+import { type DocumentEvents, Documents } from '../window/documents'
 
 export type DialogOptions = Omit<DocumentDialog, 'parent'> & {
   parent?: HostWindow
@@ -15,6 +16,15 @@ export interface ModalParent extends HostWindow {
 }
 
 const WORLD = 'dialog'
+
+/** Nobody else follows the document of a dialog. */
+const UNHEARD: DocumentEvents = {
+  mayLeave: () => true,
+  started() {},
+  loaded() {},
+  painted() {},
+  failed() {},
+}
 
 /** The one kind of small window: for message boxes, confirmations and short menus. One is open at a time. */
 export class DialogWindows {
@@ -53,7 +63,7 @@ export class DialogWindows {
     try {
       const address = `data:text/html;charset=utf-8,${encodeURIComponent(options.html)}`
       dialog = await this.#browser.open(address, options)
-      return await this.#ask(dialog, options, parentSession)
+      return await this.#ask(dialog, address, options, parentSession)
     } finally {
       for (const stop of stops) stop?.()
       // First of all: whoever sees the dialog go may click at once.
@@ -65,21 +75,38 @@ export class DialogWindows {
     }
   }
 
-  async #ask(
+  #ask(
     dialog: PageTarget,
+    address: string,
     options: DialogOptions,
     parent: Session | undefined,
   ): Promise<string | null> {
     const { session, id } = dialog
     const answered = new Promise<string | null>((resolve) => this.#answers.set(id, resolve))
     session.on('Runtime.bindingCalled', ({ payload }) => this.#answers.get(id)?.(JSON.parse(payload)))
+    // It may be closed before it stands.
+    return Promise.race([answered, this.#fill(dialog, address, options, parent).then(() => answered)])
+  }
+
+  async #fill(
+    { session, id, waiting }: PageTarget,
+    address: string,
+    options: DialogOptions,
+    parent: Session | undefined,
+  ): Promise<void> {
+    const around = (await parent?.call('Browser.getWindowForTarget', {}).catch(() => null))?.bounds
+    // Until now it is as large as the browser's first window.
+    await place(session, options, around)
+    const documents = new Documents(session, UNHEARD)
     await Promise.all([
       session.call('Page.enable'),
+      session.call('Page.setLifecycleEventsEnabled', { enabled: true }),
       session.call('Runtime.enable'),
       session.call('Runtime.addBinding', { name: this.#scripts.watcherBinding, executionContextName: WORLD }),
-      ...(dialog.waiting ? [session.call('Runtime.runIfWaitingForDebugger')] : []),
+      ...(waiting ? [session.call('Runtime.runIfWaitingForDebugger')] : []),
     ])
-    await documentReady(session)
+    // Escape may have stopped it meanwhile.
+    await documents.load(address)
     const { executionContextId } = await session.call('Page.createIsolatedWorld', {
       frameId: id,
       worldName: WORLD,
@@ -89,45 +116,48 @@ export class DialogWindows {
       contextId: executionContextId,
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-    await place(session, options, parent)
-    return answered
+    const { size, screen } = await measure(session, options)
+    await place(session, size, around ?? screen)
+    await session.call('Page.bringToFront')
   }
 }
 
-async function documentReady(session: Session): Promise<void> {
-  const expression = `new Promise((ready) => document.readyState === 'complete' ? ready() : addEventListener('load', ready))`
-  await session.call('Runtime.evaluate', { expression, awaitPromise: true })
+interface Size {
+  width: number
+  height: number
 }
 
-/** In the middle of its parent or of the screen, and as high as its document when it asks for that. */
-async function place(session: Session, options: DialogOptions, parent: Session | undefined): Promise<void> {
-  const { windowId, bounds } = await session.call('Browser.getWindowForTarget', {})
+/** As high as its document when it asks for that. */
+async function measure(
+  session: Session,
+  { width, height, fitHeight }: DialogOptions,
+): Promise<{ size: Size; screen: Size }> {
+  const { bounds } = await session.call('Browser.getWindowForTarget', {})
   // The window may still have another width, at which the text would break into other lines.
   const { result } = await session.call('Runtime.evaluate', {
     expression: `{
       const { style } = document.body
-      style.width = '${options.width}px'
+      style.width = '${width}px'
       const seen = { document: document.body.offsetHeight, page: innerHeight, width: screen.availWidth, height: screen.availHeight }
       style.width = ''
       seen
     }`,
     returnByValue: true,
   })
-  const seen: { document: number; page: number; width: number; height: number } = result.value
+  const seen: Size & { document: number; page: number } = result.value
   const rim = (bounds.height ?? seen.page) - seen.page
-  const width = options.width
-  const height = (options.fitHeight ? seen.document : options.height) + rim
-  const around = (await parent?.call('Browser.getWindowForTarget', {}).catch(() => null))?.bounds ?? seen
+  return { size: { width, height: (fitHeight ? seen.document : height) + rim }, screen: seen }
+}
+
+/** In the middle of its parent or of the screen. */
+async function place(
+  session: Session,
+  { width, height }: Size,
+  around: Partial<Size & { left: number; top: number }> = {},
+): Promise<void> {
+  const { windowId } = await session.call('Browser.getWindowForTarget', {})
   const middle = (start = 0, room = 0, size = 0) => Math.max(0, Math.round(start + (room - size) / 2))
-  const { left, top } = { left: 0, top: 0, ...around }
-  await session.call('Browser.setWindowBounds', {
-    windowId,
-    bounds: {
-      width,
-      height,
-      left: middle(left, around.width, width),
-      top: middle(top, around.height, height),
-    },
-  })
-  await session.call('Page.bringToFront')
+  const left = middle(around.left, around.width, width)
+  const top = middle(around.top, around.height, height)
+  await session.call('Browser.setWindowBounds', { windowId, bounds: { width, height, left, top } })
 }

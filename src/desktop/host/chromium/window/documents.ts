@@ -41,8 +41,10 @@ export class Documents {
   #events: DocumentEvents
   #frames = new Map<string, Frame>()
   #frameOfContext = new Map<number, string>()
-  #own = new Map<string, { loaded: () => void; failed: (error: Error) => void }>()
-  #last = { id: '', loaded: false }
+  #own = new Map<string, { ended: (how: 'loaded' | 'stopped') => void; failed: (error: Error) => void }>()
+  #last: { id: string; ended: 'loaded' | 'stopped' | null } = { id: '', ended: null }
+  /** The newest call of `load`. */
+  #wanted: object = {}
   /** Its first document only fills the window until a page is loaded. */
   #begun = false
   address = 'about:blank'
@@ -86,7 +88,12 @@ export class Documents {
     session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
       if (!this.#begun || !this.isTop(frameId) || loaderId !== this.#last.id) return
       if (name === 'firstPaint') events.painted()
-      if (name === 'load') this.#load(loaderId)
+      if (name !== 'load') return
+      events.loaded()
+      this.#end('loaded')
+    })
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (this.isTop(frameId) && !this.#last.ended) this.#end('stopped')
     })
 
     session.on('Runtime.executionContextCreated', ({ context }) => {
@@ -107,7 +114,16 @@ export class Documents {
     return this.#frames.get(frameId)?.top ?? true
   }
 
+  /** Escape stops a page that is on its way. While nothing else is wanted, it sets out again. */
   async load(address: string): Promise<void> {
+    const wanted = {}
+    this.#wanted = wanted
+    let how: 'loaded' | 'stopped'
+    do how = await this.#navigate(address, () => this.#wanted === wanted)
+    while (how === 'stopped')
+  }
+
+  async #navigate(address: string, isWanted: () => boolean): Promise<'loaded' | 'stopped'> {
     this.#begun = true
     this.expected = new URL(address).href
     this.#leaving = true
@@ -116,15 +132,16 @@ export class Documents {
       .finally(() => {
         this.expected = null
       })
+    if (errorText === 'net::ERR_ABORTED' && isWanted()) return 'stopped'
     if (errorText) {
       const description = errorText.replace('net::', '')
       // The browser's own page about the error still arrives; it is no second failure.
-      this.#own.set(loaderId, { loaded: () => {}, failed: () => {} })
+      this.#own.set(loaderId, { ended: () => {}, failed: () => {} })
       this.#events.failed({ code: CODES[description] ?? FAILED, description, address, topFrame: true })
       throw new Error(`${description}: ${address}`)
     }
-    if (this.#last.id === loaderId && this.#last.loaded) return
-    await new Promise<void>((loaded, failed) => this.#own.set(loaderId, { loaded, failed }))
+    if (this.#last.id === loaderId && this.#last.ended) return this.#last.ended
+    return new Promise((ended, failed) => this.#own.set(loaderId, { ended, failed }))
   }
 
   /** Nothing will load any more. */
@@ -149,7 +166,7 @@ export class Documents {
   #arrive(loaderId: string, address: string): void {
     this.#leaving = false
     this.address = address
-    this.#last = { id: loaderId, loaded: false }
+    this.#last = { id: loaderId, ended: null }
     for (const [id, own] of [...this.#own]) {
       if (id === loaderId) continue
       this.#own.delete(id)
@@ -157,10 +174,9 @@ export class Documents {
     }
   }
 
-  #load(loaderId: string): void {
-    this.#last.loaded = true
-    this.#events.loaded()
-    this.#own.get(loaderId)?.loaded()
-    this.#own.delete(loaderId)
+  #end(how: 'loaded' | 'stopped'): void {
+    this.#last.ended = how
+    this.#own.get(this.#last.id)?.ended(how)
+    this.#own.delete(this.#last.id)
   }
 }
