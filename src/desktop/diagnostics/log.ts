@@ -2,8 +2,12 @@ import { inspect } from 'node:util'
 import type { RotatingLog } from '../storage/rotating-log'
 import type { Log } from '../storage/state-storage'
 
+/** Of what a tool wrote about a damaged file, which can be one line for each broken block. */
+const LONGEST_TEXT = 400
+
 /** Name, message and stack, and with them the system's code and whatever caused the failure. */
-const formatError = (error: unknown) => (error instanceof Error ? inspect(error) : String(error))
+const formatError = (error: unknown) =>
+  error instanceof Error ? inspect(error, { maxStringLength: LONGEST_TEXT }) : String(error)
 
 /** Writes to the terminal and to the log file; neither can disturb who calls it. */
 export function createLog(file: Pick<RotatingLog, 'append'>): Log {

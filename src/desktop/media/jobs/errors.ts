@@ -14,15 +14,15 @@ export type JobErrorCode =
   | 'no_audio'
   | 'empty_audio'
 
-/** A failed media job. The message is the Chinese text shown to the operator. */
+/** A failed media job. The message is the Chinese text shown to the operator; what isn't known is no field. */
 export class MediaError extends Error {
   readonly code?: JobErrorCode
   /** The end of what the tool wrote about it. */
-  details?: string
+  declare details?: string
   /** Settles when a killed tool that had not exited in time is gone; until then it may still write. */
-  toolGone?: Promise<void>
+  declare toolGone?: Promise<void>
   /** The removal of the job's work folder, when nobody waits for it. */
-  outputCleanup?: Promise<void>
+  declare outputCleanup?: Promise<void>
 
   constructor(message: string, code?: JobErrorCode, cause?: unknown) {
     super(message, cause === undefined ? undefined : { cause })
