@@ -1,6 +1,7 @@
 import { normalizeTrackSlots } from '../src/shared/show/category-cells'
 import { isPersistedState } from '../src/shared/show/library-check'
 import { normalizeProjectMarkerLinks } from '../src/shared/show/marker-links'
+import { insertImportedTracks, placeTrackCopies } from '../src/shared/show/placement'
 import type { Project, Track } from '../src/shared/show/records'
 import { createPersistedProjectPreparer, preparePersistedProjects } from '../src/shared/show/saved-form'
 import { normalizeCueProject } from '../src/shared/show/shows'
@@ -15,9 +16,9 @@ const library: Project[] = JSON.parse(
   JSON.stringify(Array.from({ length: SHOWS }, (_, index) => makeShow(`show-${index}`))),
 )
 
-function makeShow(id: string): Project {
+function makeShow(id: string, count = CARDS): Project {
   const categories = Array.from({ length: 6 }, (_, index) => category(`${index}`, { isStandby: index === 5 }))
-  const tracks = Array.from({ length: CARDS }, (_, index): Track => {
+  const tracks = Array.from({ length: count }, (_, index): Track => {
     const place = { categoryId: `${index % 6}`, slot: index, importedAt: 1_700_000_000_000 + index }
     if (index % 15 === 14) {
       return note(`${id}-${index}`, { ...place, noteText: '上场', noteRuns: [{ text: '上场' }] })
@@ -91,4 +92,28 @@ compare({
     prepare([{ ...first, tracks: first.tracks.with(0, edited) }, ...others], options)
   },
   yardstick: () => void preparePersistedProjects(library, options),
+})
+
+const large = makeShow('large', SHOWS * CARDS)
+const copyLarge = () => void structuredClone(large)
+const files = Array.from({ length: 32 }, (_, index) => song(`file-${index}`))
+const copies = large.tracks.slice(0, 1000).map(({ id }) => ({ sourceId: id, track: song(`copy-${id}`) }))
+
+compare({
+  name: `placing 32 imported cards in a show of ${large.tracks.length}, beside copying it`,
+  atMost: 2,
+  rounds: 25,
+  ours: () => {
+    const beside = { anchorId: large.tracks[7]!.id, placement: 'after' } as const
+    insertImportedTracks(large, files, { projectId: 'large', categoryId: '1', scope: 'all', ...beside })
+  },
+  yardstick: copyLarge,
+})
+
+compare({
+  name: `placing 1000 copies beside their cards in a show of ${large.tracks.length}, beside copying it`,
+  atMost: 5,
+  rounds: 25,
+  ours: () => void placeTrackCopies(large, copies, { kind: 'duplicate', scope: 'all' }),
+  yardstick: copyLarge,
 })

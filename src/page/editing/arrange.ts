@@ -8,6 +8,7 @@ import type { Project, Track } from '#shared/show/records'
 import { normalizeProjectSequence } from '#shared/show/shows'
 import { patched } from '#shared/values'
 import type { PlayerCore } from '../player/core'
+import { tracksById } from '../player/library-index'
 import type { EditingOps } from './ops'
 
 type ArrangingOps = Pick<
@@ -113,7 +114,8 @@ export function createArranging({ store, library, derived, ops }: PlayerCore): A
       const source = library.project(sourceProjectId)
       const target = library.project(targetProjectId)
       if (locked() || !source || !target) return
-      const tracks = [...new Set(ids)].flatMap((id) => source.tracks.find((track) => track.id === id) ?? [])
+      const cards = tracksById(source.tracks)
+      const tracks = [...new Set(ids)].flatMap((id) => cards.get(id) ?? [])
       if (tracks.length === 0) return
       const categoryId = targetCategoryId ?? target.categories[0]?.id
       if (copy || source !== target) {
