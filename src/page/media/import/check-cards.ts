@@ -1,4 +1,5 @@
-import type { AudioTrack } from '#shared/show/records'
+import type { PlayableAudio } from '#shared/media/compatibility'
+import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import { afterProjectPaint } from '../after-paint'
 import { isAudioImportCanceled, isUnconfirmedAudioError } from '../audio-errors'
 import { applyChecked, failedCheck } from '../card-checks'
@@ -73,6 +74,7 @@ async function prepareImportedTrack(
     })
     session.assertActive()
     host.patchTrack(card.id, applyChecked(card, playable))
+    mendCards(host, card, playable)
     record('ok')
     const { selection, activeProjectId, projects } = host.state()
     if (selection.primaryId === card.id) {
@@ -95,5 +97,14 @@ async function prepareImportedTrack(
     host.patchTrack(card.id, failure)
     record('failed')
     if (!isUnconfirmedAudioError(error)) failures.push({ fileName: card.fileName, message: failure.error })
+  }
+}
+
+/** Cards that had lost this very file, or had it damaged, play again with all their cue points. */
+function mendCards(host: ImportHost, { mediaId }: AudioTrack, playable: PlayableAudio): void {
+  const mended = [mediaId, playable.mediaId].filter((id) => id !== undefined)
+  for (const track of host.state().projects.flatMap(({ tracks }) => tracks)) {
+    if (!isAudioTrack(track) || track.status !== 'error' || !mended.includes(track.mediaId ?? '')) continue
+    host.patchTrack(track.id, applyChecked(track, playable))
   }
 }

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import type { AudioImportResult, ImportedMedia } from '#shared/media/records'
 import { isLoadablePersistedState } from '#shared/show/library-check'
+import type { AudioTrack } from '#shared/show/records'
 import type { Answers } from '../../bridge/joined'
 import { createTestDesktop } from '../../testing/desktop'
 import { go, testLibrary, testShow } from '../../testing/player'
@@ -222,6 +223,17 @@ test('only files that are proven bad are named; the others are checked again whe
   await player.import()
   expect(cards()).toEqual(['old ready', 'a error', 'b checking'])
   expect(state().errorNotice).toBe('a.wav：坏')
+})
+
+test('a card whose file was damaged plays again once the same music has come in anew', async () => {
+  const { cards, state, store, ...player } = await setUp(['a.wav'])
+  const [project] = state().projects
+  const [old] = project!.tracks as AudioTrack[]
+  const damaged = { ...old!, mediaId: idOf('a.wav'), status: 'error', error: '坏', cueIn: 5 } as const
+  store.set({ projects: [{ ...project!, tracks: [damaged] }] })
+  await player.import()
+  expect(cards()).toEqual(['old ready', 'a ready'])
+  expect(player.card('old')).toMatchObject({ cueIn: 5, src: `/media/${idOf('a.wav')}` })
 })
 
 test('while many files are checked, the library is not written for each of them', async () => {
