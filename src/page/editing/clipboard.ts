@@ -1,5 +1,5 @@
+import { type CopiedCategory, pasteCategory, snapshotTracks } from '#shared/show/copies'
 import { sortModeOf } from '#shared/show/order'
-import { type CopiedCategory, pasteCategory, snapshotTracks } from '#shared/show/placement'
 import type { PlayerCore } from '../player/core'
 import type { EditingOps } from './ops'
 import { copyTracksInto } from './track-copies'

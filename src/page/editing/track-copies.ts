@@ -1,15 +1,11 @@
 import { moveTrackToAllSlot } from '#shared/show/all-music-cells'
 import { makeId } from '#shared/show/cards'
 import { isCell, nextGap, withCell } from '#shared/show/cells'
+import { remapStandbyTarget, snapshotTracks } from '#shared/show/copies'
 import { insertCards } from '#shared/show/insert'
 import { normalizeProjectMarkerLinks, remapMarkerLinks } from '#shared/show/marker-links'
 import { UNCATEGORIZED } from '#shared/show/order'
-import {
-  type CopyPlacement,
-  placeTrackCopies,
-  remapStandbyTarget,
-  snapshotTracks,
-} from '#shared/show/placement'
+import { type CopyPlacement, placeTrackCopies } from '#shared/show/placement'
 import type { Project, Track } from '#shared/show/records'
 import { makeCategory } from '#shared/show/shows'
 import { patched } from '#shared/values'
