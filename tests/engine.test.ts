@@ -74,7 +74,7 @@ test('the passes of a loop meet without a click', WITH_DROPOUTS, async () => {
       await page.stop('loop', 0.1)
     }),
   )
-  expect(heard.bend(0.5)).toBeLessThan(0.02)
+  expect(heard.bend(0.5)).toBeLessThan(0.01)
 })
 
 test('far too loud music leaves clean, through the limiter', WITH_DROPOUTS, async () => {

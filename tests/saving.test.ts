@@ -11,7 +11,9 @@ afterEach(() => app?.end())
 const stored = async () => JSON.parse(await readFile(join(app.folder, 'state.json'), 'utf8')).data
 
 test('killed while it saves without pause, the player loses no save that was answered', async () => {
-  app = await PlayerApp.open()
+  app = await PlayerApp.prepare()
+  await prepareShow(app.folder, [{ name: 'opening', hertz: 300, seconds: 1 }])
+  await app.open()
   let answered = 0
   for (const moment of [430, 710]) {
     // A page of the player's own that saves nothing by itself.
@@ -19,6 +21,7 @@ test('killed while it saves without pause, the player loses no save that was ans
     await app.page.exposeFunction('answered', (save: number) => {
       answered = save
     })
+    const before = answered
     const saving = app.page.evaluate(async (first) => {
       const { loadState, saveState } = window.ombrixDesktop!
       const { data } = await loadState()
@@ -26,10 +29,12 @@ test('killed while it saves without pause, the player loses no save that was ans
         await saveState({ ...data!, outputDeviceId: `${save}` })
         await (window as unknown as { answered(save: number): Promise<void> }).answered(save)
       }
-    }, answered + 1)
-    saving.catch(() => {})
-    await sleep(moment)
+    }, before + 1)
+    const killed = saving.catch((error) => error)
+    const busy = expect.poll(() => answered, { timeout: 15_000 }).toBeGreaterThan(before)
+    await Promise.race([saving, busy.then(() => sleep(moment))])
     await app.kill()
+    await killed
     expect([answered, answered + 1]).toContain(Number((await stored()).outputDeviceId))
     await app.open()
     const files = (await readdir(app.folder)).filter((name) => name.startsWith('state.json'))

@@ -36,9 +36,10 @@ export function beginDeck({ memory }: PlayerCore, deck: Deck, track: Track, star
   silenceDeck(deck)
   deck.isFadingOut = false
   const chosen = start.position !== undefined && start.position < cueOut ? start.position : cueIn
-  const moves = start.position !== undefined || start.restart || outside
   // A decoder that stands there already is not disturbed: it would only sound later.
-  if (moves && audio.currentTime !== chosen) audio.currentTime = chosen
+  const moves = (start.position !== undefined || start.restart || outside) && audio.currentTime !== chosen
+  deck.holdsOldPlace = moves && !audio.paused
+  if (moves) audio.currentTime = chosen
   if (newPass) deck.markerPlayback?.begin(audio.currentTime)
   return deck.generation
 }

@@ -61,6 +61,7 @@ export function createDeck(options: DeckOptions): Deck {
     playRequested: false,
     disposed: false,
     waiting: false,
+    holdsOldPlace: false,
     armCueEnd: () => {},
     appliedSettings: playbackSettingsKey(track, options.loudnessEnabled),
     endTimer: null,

@@ -8,6 +8,10 @@ import { type Deck, HAVE_FUTURE_DATA, type StopMode, type StopRequest } from './
 const CUT_SECONDS = 0.005
 /** The ramp has ended this long before the out point, where the decoder may be stopped or turned back. */
 const CUT_MARGIN_SECONDS = 0.004
+/** The graph converts the rate of a file in pieces of this length; one of the old place follows each jump. */
+const OLD_PLACE_SECONDS = 0.004
+/** Shortest rise after a jump, where the new place may begin in the middle of a wave. */
+const JUMP_RISE_SECONDS = 0.005
 /** Shortest glide of a re-planned envelope to its new level. */
 const SETTLE_SECONDS = 0.03
 /** A ramp of at most this length is a switch. */
@@ -210,7 +214,8 @@ export function scheduleTail(param: AudioParam, now: number, left: ReturnType<ty
 export function openEnvelope(deck: Deck, track: Track): void {
   cancelRamp(deck)
   const { gain, context } = deck.envelope
-  setParam(gain, track.fadeIn > 0 ? 0 : trackGain(track, deck.loudnessEnabled), context.currentTime)
+  const inSilence = track.fadeIn > 0 || deck.holdsOldPlace
+  setParam(gain, inSilence ? 0 : trackGain(track, deck.loudnessEnabled), context.currentTime)
 }
 
 /** Plans the whole envelope from the current position to the out point. */
@@ -220,10 +225,14 @@ export function scheduleCueEnvelope(deck: Deck, track: Track, includeFadeIn: boo
   const now = audioNow(context)
   const left = cueLeft(deck, track)
   const { rate, position, body, gain } = left
-  const fadeIn = includeFadeIn ? Math.min(seconds(track.fadeIn) / rate, body) : 0
+  const [wait, shortest] = deck.holdsOldPlace ? [OLD_PLACE_SECONDS, JUMP_RISE_SECONDS] : [0, 0]
+  deck.holdsOldPlace = false
+  const wanted = includeFadeIn ? seconds(track.fadeIn) / rate : 0
+  const fadeIn = Math.min(Math.max(shortest, wanted), Math.max(0, body - wait))
   deck.fadeInUntil = fadeIn > 0 ? position + fadeIn * rate : 0
-  setParam(param, fadeIn > 0 ? 0 : gain, now)
-  if (fadeIn > 0) param.linearRampToValueAtTime(gain, now + fadeIn)
+  const start = now + wait
+  setParam(param, fadeIn > 0 ? 0 : gain, start)
+  if (fadeIn > 0) param.linearRampToValueAtTime(gain, start + fadeIn)
   scheduleTail(param, now, left)
 }
 

@@ -10,8 +10,6 @@ import { cancelRamp, cueLeft, playbackSettingsKey, scheduleCueEnvelope, schedule
 const FADE_OUT_SECONDS = 0.016
 /** Rise after it has arrived. */
 const FADE_IN_SECONDS = 0.06
-/** Shortest rise at the beginning of a loop's pass. */
-const LOOP_RISE_SECONDS = 0.005
 /** Longest wait for the decoder to arrive. */
 const SEEK_TIMEOUT_MS = 5000
 const EASE_SEGMENTS = 8
@@ -64,8 +62,7 @@ export function loopDeckSmoothly(deck: Deck, options: SeekOptions): void {
     announce: () => deck.markerPlayback?.loop(),
     rise() {
       const track = options.track()
-      const shortest = LOOP_RISE_SECONDS * safePlaybackRate(deck.audio.playbackRate)
-      scheduleCueEnvelope(deck, { ...track, fadeIn: Math.max(shortest, track.fadeIn) }, true)
+      scheduleCueEnvelope(deck, track, true)
       deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
     },
   })
@@ -148,6 +145,7 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
     )
     try {
       move.announce()
+      deck.holdsOldPlace = true
       audio.currentTime = target
     } catch {
       fail()
