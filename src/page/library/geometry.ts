@@ -1,4 +1,5 @@
 import type { UiPreferences } from '#shared/preferences/ui-preferences'
+import { clamp } from '#shared/values'
 import type { LibraryDisplayEntry } from './entries'
 
 /** Row pitch of the list in px, until one has been measured. */
@@ -36,7 +37,6 @@ export interface EmptyRowSpacer {
   readonly slots: number
 }
 
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 const finite = (...values: number[]) => values.every(Number.isFinite)
 
 // ---- the list ----

@@ -1,6 +1,7 @@
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { sequentialInCategory } from '#shared/show/sequences'
+import { clamp } from '#shared/values'
 import type { Deck, OutputBus } from '../audio/decks/deck'
 import { cancelRamp, silenceDeck, trackForDeck } from '../audio/decks/gain'
 import { seekDeckSmoothly } from '../audio/decks/seek'
@@ -12,8 +13,6 @@ import { firstOfSequence } from './selection'
 import { STILL_CHECKING } from './start-check'
 
 const NOTHING_SELECTED = '请先单击选择一首音乐'
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 /** The everyday commands of the transport: play, pause, go on, seek. */
 export function createCommands(core: PlayerCore): CommandOps {

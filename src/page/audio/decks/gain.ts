@@ -1,6 +1,7 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
+import { clamp } from '#shared/values'
 import { audioNow, holdParam, scheduleFadeDown, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type StopMode, type StopRequest } from './deck'
 
@@ -21,7 +22,6 @@ const SHORTENING_MARGIN = 0.001
 /** Loudness gain never lifts the measured true peak above this level. */
 const TRUE_PEAK_CEILING_DB = -1.6
 
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 const seconds = (value: number) => (Number.isFinite(value) ? Math.max(0, value) : 0)
 
 /** Whether the sound goes on where the card ends. */
