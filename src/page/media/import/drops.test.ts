@@ -132,6 +132,12 @@ test.each<[string, Partial<Drop>, (player: Awaited<ReturnType<typeof setUp>>) =>
     () => {},
     '请一次拖入一个演出包，音乐文件请单独拖入',
   ],
+  [
+    'a show package that nothing can open',
+    { files: [song('b.ombrix')] },
+    () => {},
+    '暂时不能导入演出包，请拖入音乐文件或文件夹',
+  ],
   ['an import', {}, ({ ops }) => ops.beginImportSession('choosing'), '正在导入素材，请等待本次导入完成'],
 ])('%s refuses a drop with its reason', async (_name, dropped, prepare, notice) => {
   const player = await setUp()
