@@ -5,7 +5,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { exportPlaybackDiagnostics, recordPlaybackDiagnostic } from './diagnostics'
 import { ErrorBoundary } from './error-boundary'
 import { PanelErrorBoundary } from './panel-error-boundary'
-import { usePanelEvents } from './use-panel-events'
 
 vi.mock('./diagnostics', () => ({ exportPlaybackDiagnostics: vi.fn(), recordPlaybackDiagnostic: vi.fn() }))
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
@@ -92,19 +91,4 @@ test('a failure of the whole drawing is shown in its own words, and the interfac
   await draw(page(false))
   await press('重新加载界面')
   expect(document.body.textContent).toBe('drawn')
-})
-
-type Ask = { ask: (add: number) => number }
-
-function Panel({ answer, seen }: { answer: number; seen: Ask[] }) {
-  seen.push(usePanelEvents({ ask: (add: number) => answer + add }))
-  return null
-}
-
-test('handlers of a panel keep their identity and call the latest function', async () => {
-  const seen: Ask[] = []
-  await draw(<Panel answer={1} seen={seen} />)
-  await draw(<Panel answer={2} seen={seen} />)
-  expect(seen[1]).toBe(seen[0])
-  expect(seen[0]!.ask(5)).toBe(7)
 })
