@@ -1,7 +1,9 @@
-import { readdir } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { PlayerApp } from './harness/player-app'
-import { until } from './harness/processes'
+import { until, untilFile } from './harness/processes'
 
 let app: PlayerApp
 afterEach(() => app?.end())
@@ -23,6 +25,25 @@ test('a second start shows the running player and ends, and closing the window e
   expect(app.process.child.exitCode).toBe(0)
   expect(await app.leftProcesses()).toEqual([])
   expect(await readdir(app.folder)).not.toContain('instance.sock')
+})
+
+test('neither an open menu nor a dialog of the system holds back the close', async () => {
+  const tools = await mkdtemp(join(tmpdir(), 'tools-'))
+  const dialog = join(tools, 'zenity')
+  await writeFile(dialog, '#!/bin/sh\necho $$ > "$0.id"\nexec sleep 90\n', { mode: 0o755 })
+  app = await PlayerApp.open({ environment: { PATH: `${tools}:${process.env.PATH}` } })
+  await app.click('添加音乐')
+  await app.window('选择文件夹')
+  await app.closeWindow()
+  await app.answer('确认退出', '#cancel')
+
+  await app.click('添加音乐')
+  await app.answer('选择文件夹', 'text=选择文件夹')
+  await untilFile(`${dialog}.id`)
+  await app.quit()
+  const id = Number(await readFile(`${dialog}.id`, 'utf8'))
+  expect(() => process.kill(id, 0)).toThrow('ESRCH')
+  await rm(tools, { recursive: true })
 })
 
 test('the page draws into a further window, and only its own windows reach the local server', async () => {

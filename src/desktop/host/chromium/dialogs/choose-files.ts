@@ -95,12 +95,12 @@ function windowsForm(purpose: Purpose, { title = '', defaultPath = '', filters =
   return { program: 'powershell.exe', args: ['-STA', ...runPowerShell([...start, ...script].join('\n'))] }
 }
 
-/** Null when the operator chose nothing. */
-export async function choosePlace({ program, args }: Chooser): Promise<string | null> {
+/** Null when the operator chose nothing, or when the dialog was taken away by `leaving`. */
+export async function choosePlace({ program, args }: Chooser, leaving: AbortSignal): Promise<string | null> {
   try {
-    return (await ask(program, args, 0)) || null
+    return (await ask(program, args, 0, leaving)) || null
   } catch (error) {
-    if (wasDismissed(program, error as Error & { code?: unknown })) return null
+    if (leaving.aborted || wasDismissed(program, error as Error & { code?: unknown })) return null
     throw error
   }
 }

@@ -8,6 +8,8 @@ export type DialogOptions = Omit<DocumentDialog, 'parent'> & {
   parent?: HostWindow
   /** Grow or shrink to the height of the document. */
   fitHeight?: boolean
+  /** Like any menu it closes, unanswered, when something else is asked. */
+  isMenu?: boolean
 }
 
 /** A window whose page can be made deaf while its timers and its sound go on. */
@@ -32,6 +34,7 @@ export class DialogWindows {
   #scripts: Scripts
   #last: Promise<unknown> = Promise.resolve()
   #answers = new Map<string, (answer: string | null) => void>()
+  #dismissMenu = () => {}
 
   constructor(browser: Browser, scripts: Scripts) {
     this.#browser = browser
@@ -44,12 +47,16 @@ export class DialogWindows {
 
   /** The `id` of the pressed button, or null when the window or its parent was closed. */
   show(options: DialogOptions): Promise<string | null> {
-    const answer = this.#last.then(() => this.#show(options))
+    this.#dismissMenu()
+    const dismissed = new Promise<null>((resolve) => {
+      if (options.isMenu) this.#dismissMenu = () => resolve(null)
+    })
+    const answer = this.#last.then(() => this.#show(options, dismissed))
     this.#last = answer.catch(() => {})
     return answer
   }
 
-  async #show(options: DialogOptions): Promise<string | null> {
+  async #show(options: DialogOptions, dismissed: Promise<null>): Promise<string | null> {
     const parent = options.parent as ModalParent | undefined
     if (parent?.destroyed) return null
     const parentSession = await parent?.session()
@@ -63,7 +70,7 @@ export class DialogWindows {
     try {
       const address = `data:text/html;charset=utf-8,${encodeURIComponent(options.html)}`
       dialog = await this.#browser.open(address, options)
-      return await this.#ask(dialog, address, options, parentSession)
+      return await Promise.race([dismissed, this.#ask(dialog, address, options, parentSession)])
     } finally {
       for (const stop of stops) stop?.()
       // First of all: whoever sees the dialog go may click at once.

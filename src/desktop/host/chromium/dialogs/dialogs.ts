@@ -64,7 +64,7 @@ export class Dialogs implements HostDialogs {
     content: Parameters<typeof messagePage>[0],
     width: number,
     parent?: HostWindow,
-    column = false,
+    isMenu = false,
   ): Promise<number | null> {
     const buttons = content.buttons.map((_, index) => buttonId(index))
     const pressed = await this.#windows.show({
@@ -74,7 +74,8 @@ export class Dialogs implements HostDialogs {
       height: FIRST_HEIGHT,
       fitHeight: true,
       background: this.#colours.paper,
-      html: messagePage(content, this.#colours, column),
+      html: messagePage(content, this.#colours, isMenu),
+      isMenu,
       buttons,
     })
     return pressed === null ? null : buttons.indexOf(pressed)
@@ -85,9 +86,13 @@ export class Dialogs implements HostDialogs {
     if (!chooser) throw new Error(t('系统没有可用的文件对话框，请安装 zenity 后重试'))
     const parent = await (options.parent as ModalParent | undefined)?.session()
     await parent?.call('Input.setIgnoreInputEvents', { ignore: true })
+    // The dialog is a program of its own: left open, it would keep this one from ending.
+    const leaving = new AbortController()
+    const stop = options.parent?.on('closed', () => leaving.abort())
     try {
-      return await choosePlace(chooser)
+      return await choosePlace(chooser, leaving.signal)
     } finally {
+      stop?.()
       await parent?.call('Input.setIgnoreInputEvents', { ignore: false }).catch(() => {})
     }
   }

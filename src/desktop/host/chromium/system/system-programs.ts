@@ -1,9 +1,14 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process'
 
 /** The answer of a short system program, without white space at its ends; rejects when it fails. */
-export function ask(program: string, args: readonly string[], limitMs = 10_000): Promise<string> {
+export function ask(
+  program: string,
+  args: readonly string[],
+  limitMs = 10_000,
+  signal?: AbortSignal,
+): Promise<string> {
   return new Promise((resolve, reject) => {
-    execFile(program, args, { timeout: limitMs, maxBuffer: 1024 * 1024 }, (error, output) =>
+    execFile(program, args, { timeout: limitMs, maxBuffer: 1024 * 1024, signal }, (error, output) =>
       error ? reject(error) : resolve(output.trim()),
     )
   })
