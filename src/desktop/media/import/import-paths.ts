@@ -8,6 +8,7 @@ import type {
   AudioImportStage,
   ImportedMedia,
 } from '#shared/media/records'
+import { DISK_FULL, isDiskFull } from '../../storage/write-failure'
 import { t } from '../../text/localization'
 import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { untilToolGone } from '../jobs/errors'
@@ -144,6 +145,7 @@ export async function importAudioPaths(
       throwIfAborted(signal)
       if (isCanceled(error)) throw error
       log(t('导入音频失败：{0}', [given]), error)
+      if (isDiskFull(error)) return void fail('import_failed', DISK_FULL)
       const own = isVideo && error instanceof Error ? error.message : ''
       fail('import_failed', own || (isVideo ? '视频音频提取失败' : '无法复制或读取此音频文件'))
     } finally {

@@ -1,6 +1,7 @@
 import {
   appendFile,
   mkdir,
+  open,
   readdir,
   readFile,
   rename,
@@ -11,10 +12,10 @@ import {
   writeFile,
 } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { AudioImportProgress } from '#shared/media/records'
 import { openLibrary } from '../testing/library'
-import { makeTone, temporaryFolder } from '../testing/tones'
+import { fakeTool, ffmpegPath, makeTone, makeTones, temporaryFolder } from '../testing/tones'
 import { AudioImportBatches } from './batches'
 import { collectAudioInputPaths } from './discovery'
 import { DropFileGrants } from './drop-grants'
@@ -99,6 +100,26 @@ test('a file that is still being written is refused, and the others are imported
   expect(errors).toMatchObject([{ fileName: 'growing.wav', code: 'import_failed' }])
   expect(files.map(({ name }) => name)).toEqual(['whole'])
   expect(await readdir(library.store.folder)).toHaveLength(1)
+})
+
+test('a full disk is named as the reason, whoever meets it first', async () => {
+  const folder = await temporaryFolder()
+  const [song, film] = inside(folder, 'song.wav', 'film.mov') as [string, string]
+  await makeTones(folder, { 'song.wav': '', 'film.mov': '' })
+  const failsToWrite = `case "$*" in *faststart*) echo 'av_interleaved_write_frame(): No space left on device' >&2; exit 1;; esac`
+  const { bringIn } = await openLibrary({
+    ffmpeg: await fakeTool(`${failsToWrite}; exec ${ffmpegPath} "$@"`),
+  })
+  const handle = await open(song)
+  await handle.close()
+  const full = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
+  vi.spyOn(Object.getPrototypeOf(handle), 'write').mockRejectedValueOnce(full)
+  const { errors } = await bringIn(song, film)
+  const message = '磁盘空间不足，请清理后重试'
+  expect(errors).toMatchObject([
+    { fileName: 'song.wav', message },
+    { fileName: 'film.mov', message },
+  ])
 })
 
 test('a canceled import keeps the files that were done', async () => {

@@ -2,6 +2,7 @@ import { realpath, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, extname, isAbsolute, join } from 'node:path'
 import { VIDEO_DEMUXERS } from '#shared/media/formats'
+import { DISK_FULL } from '../../storage/write-failure'
 import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { audioError, errorCode, MediaError } from '../jobs/errors'
 import { OutputTail } from '../jobs/output-tail'
@@ -44,7 +45,10 @@ async function runFfmpeg(args: string[], pass: Pass): Promise<{ stdout: string; 
     })
     const { code } = await job.promise
     throwIfAborted(pass.signal)
-    if (code !== 0) throw audioError('视频无法读取或音轨无法解码', 'invalid_video')
+    if (code !== 0) {
+      if (String(stderr).includes('No space left on device')) throw audioError(DISK_FULL)
+      throw audioError('视频无法读取或音轨无法解码', 'invalid_video')
+    }
     return { stdout: String(stdout), stderr: String(stderr) }
   } catch (error) {
     const failure = errorCode(error) === 'preparation_unavailable' ? asExtractorFailure(error) : error
