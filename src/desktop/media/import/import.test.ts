@@ -106,7 +106,7 @@ test('a full disk is named as the reason, whoever meets it first', async () => {
   const folder = await temporaryFolder()
   const [song, film] = inside(folder, 'song.wav', 'film.mov') as [string, string]
   await makeTones(folder, { 'song.wav': '', 'film.mov': '' })
-  const failsToWrite = `case "$*" in *faststart*) echo 'av_interleaved_write_frame(): No space left on device' >&2; exit 1;; esac`
+  const failsToWrite = `case "$*" in *faststart*) echo 'Error closing file: No space left on device' >&2; exit;; esac`
   const { bringIn } = await openLibrary({
     ffmpeg: await fakeTool(`${failsToWrite}; exec ${ffmpegPath} "$@"`),
   })

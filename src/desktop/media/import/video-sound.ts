@@ -31,6 +31,9 @@ export interface VideoSound extends WorkFile {
 
 type Pass = Pick<VideoSoundOptions, 'ffmpegPath' | 'signal' | 'killGraceMs'> & { timeoutMs: number }
 
+/** The tool reports success when only the end of a file found no room. What it says of the input is indented. */
+const NO_ROOM = /^\S.*: No space left on device\s*$/m
+
 async function runFfmpeg(args: string[], pass: Pass): Promise<{ stdout: string; stderr: string }> {
   const stdout = new OutputTail(MAX_LOG_BYTES)
   const stderr = new OutputTail(MAX_LOG_BYTES)
@@ -45,10 +48,8 @@ async function runFfmpeg(args: string[], pass: Pass): Promise<{ stdout: string; 
     })
     const { code } = await job.promise
     throwIfAborted(pass.signal)
-    if (code !== 0) {
-      if (String(stderr).includes('No space left on device')) throw audioError(DISK_FULL)
-      throw audioError('视频无法读取或音轨无法解码', 'invalid_video')
-    }
+    if (NO_ROOM.test(String(stderr))) throw audioError(DISK_FULL, 'extraction_size_limit')
+    if (code !== 0) throw audioError('视频无法读取或音轨无法解码', 'invalid_video')
     return { stdout: String(stdout), stderr: String(stderr) }
   } catch (error) {
     const failure = errorCode(error) === 'preparation_unavailable' ? asExtractorFailure(error) : error
@@ -115,6 +116,7 @@ const ENCODE = '-af aresample=async=1:first_pts=0 -c:a aac -b:a 256k -threads 1'
 
 /** Failures of a copied stream that encoding it would not mend. */
 const FINAL = new Set([
+  'extraction_size_limit',
   'extraction_timeout',
   'extractor_unavailable',
   'import_canceled',
