@@ -37,8 +37,8 @@ test('killed while it saves without pause, the player loses no save that was ans
     await killed
     expect([answered, answered + 1]).toContain(Number((await stored()).outputDeviceId))
     await app.open()
-    const files = (await readdir(app.folder)).filter((name) => name.startsWith('state.json'))
-    expect(files.sort()).toEqual(['state.json', 'state.json.backup'])
+    const files = async () => (await readdir(app.folder)).filter((name) => name.startsWith('state.json'))
+    await expect.poll(async () => (await files()).sort()).toEqual(['state.json', 'state.json.backup'])
   }
   expect(answered).toBeGreaterThan(3)
 })

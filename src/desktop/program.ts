@@ -119,8 +119,8 @@ async function run(context: DesktopContext): Promise<void> {
 }
 
 /**
- * What is started before the page, in this order. The window opens early and stays blank for a moment:
- * the platform needs longer for it than all the rest takes.
+ * What is started before the page, in this order. The window opens as soon as its page can be served,
+ * since the platform needs longer for it than all the rest takes; the page is kept back until the end.
  */
 function startSteps(
   context: DesktopContext,
@@ -138,10 +138,11 @@ function startSteps(
         applyTheme(host, theme)
       },
     },
-    { run: openWindow },
-    { run: () => context.media.load() },
     { run: () => startServer(context) },
     { run: () => installSessionSecurity(context) },
+    { run: openWindow },
+    { run: () => context.server?.renderer },
+    { run: () => context.media.load() },
     { run: () => registerOperations(context, operations(context, closing)) },
     { run: () => showMenu(context) },
   ]

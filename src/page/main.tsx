@@ -1,6 +1,4 @@
 import { createRoot } from 'react-dom/client'
-import './theme/tokens.css'
-import './theme/ground.css'
 import type { DesktopBridge } from '#shared/bridge/table'
 import { browserAudio, browserEnv } from './browser-env'
 import { installIcons } from './controls/icon'

@@ -85,7 +85,7 @@ export interface AppEvents {
 }
 
 export interface HostWindows {
-  /** Opens a window without a page; it appears with `show`. */
+  /** Opens a window that waits for its first `load`; it counts as shown from `show` on. */
   open(options: WindowOptions): HostWindow
   /** Every window that is not destroyed, the newest last. */
   all(): HostWindow[]
@@ -114,6 +114,11 @@ export interface WindowLook {
 }
 
 export interface WindowOptions extends WindowLook {
+  /**
+   * The page of the first `load`. The platform may set out for it while the window opens; whoever serves it keeps
+   * it back until `release` is called, since the window's rules and its bridge have to stand before.
+   */
+  first: { address: string; release(): void }
   /** Runs in the top frame of each document before any script of the page. */
   bridge?: {
     /** The text of a built classic script; it finds its `PageLink` as the free variable `hostLink`. */

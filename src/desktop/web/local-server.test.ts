@@ -93,6 +93,17 @@ test.each([
   }
 })
 
+test('a window that is opening gets the page by its invitation, once and not too early', async () => {
+  const { address, release } = server.invite()
+  const path = address.slice(server.origin.length)
+  const uninvited = { [SESSION_HEADER]: '' }
+  const invited = ask(path, uninvited)
+  expect((await ask(path, uninvited)).status).toBe(403)
+  const early = await Promise.race([invited, 'kept back'])
+  release()
+  expect([early, (await invited).status]).toEqual(['kept back', 200])
+})
+
 test.each([
   ['bytes=0-', 206, 'bytes 0-299/300'],
   ['bytes=-500', 206, 'bytes 0-299/300'],

@@ -10,6 +10,7 @@ import { t } from '../text/localization'
 import { sendFile, sendHtml, sendStream, sendText } from './answers'
 import { errorPage } from './error-page'
 import { commonHeaders, contentPolicy, SESSION_HEADER } from './headers'
+import { type Invitation, Invitations } from './invitation'
 import { type MediaSource, serveMedia } from './media'
 import {
   type Caption,
@@ -25,6 +26,10 @@ export interface LocalServer {
   readonly port: number
   /** Known to the windows' request rule only. */
   readonly sessionToken: string
+  /** What draws the page; it is loaded while the server already listens. */
+  readonly renderer: Promise<PageRenderer>
+  /** The page's address for a window that is about to open. */
+  invite(): Invitation
   close(): Promise<void>
 }
 
@@ -40,11 +45,14 @@ export interface LocalServerOptions {
 
 /** Serves the page and its media to our own windows, and to nobody else on this computer. */
 export async function startLocalServer(options: LocalServerOptions): Promise<LocalServer> {
-  const renderer = await loadRenderer(join(options.buildFolder, 'server', 'index.js'))
+  const renderer = loadRenderer(join(options.buildFolder, 'server', 'index.js'))
+  // Whoever waits for it hears of the failure.
+  renderer.catch(() => {})
   const sessionToken = randomBytes(32).toString('base64url')
+  const invitations = new Invitations()
   let origin = ''
   const server = createServer((request, response) => {
-    void answer({ ...options, renderer, sessionToken, origin }, request, response)
+    void answer({ ...options, renderer, sessionToken, invitations, origin }, request, response)
   })
   server.on('clientError', (_error, socket) => {
     if (socket.writable) socket.end('HTTP/1.1 400 Bad Request\r\n\r\n')
@@ -56,6 +64,8 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
     origin,
     port,
     sessionToken,
+    renderer,
+    invite: () => invitations.create(origin),
     close: () =>
       new Promise((resolve, reject) => {
         server.close((error) => (error ? reject(error) : resolve()))
@@ -88,14 +98,18 @@ function listenOn(server: Server, port: number): Promise<number> {
 }
 
 interface Session extends LocalServerOptions {
-  renderer: PageRenderer
+  renderer: Promise<PageRenderer>
   sessionToken: string
+  invitations: Invitations
   origin: string
 }
 
 async function answer(session: Session, request: IncomingMessage, response: ServerResponse): Promise<void> {
   try {
-    if (!isOurs(session, request)) return sendText(response, 403, 'Forbidden')
+    const mayEnter =
+      isForUs(session, request) &&
+      (isOurs(session, request) || (await session.invitations.accept(request.url ?? '')))
+    if (!mayEnter) return sendText(response, 403, 'Forbidden')
     if (request.method !== 'GET' && request.method !== 'HEAD') {
       return sendText(response, 405, 'Method Not Allowed', { Allow: 'GET, HEAD' })
     }
@@ -124,10 +138,14 @@ async function answer(session: Session, request: IncomingMessage, response: Serv
 
 const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
-/** The exact host keeps out pages that reach us under another name; the secret, everything but our windows. */
-function isOurs({ origin, sessionToken }: Session, { headers }: IncomingMessage): boolean {
+/** Keeps out pages that reach us under another name. */
+const isForUs = ({ origin }: Session, { headers }: IncomingMessage) =>
+  headers.host === origin.slice('http://'.length)
+
+/** Keeps out everything but our windows. */
+function isOurs({ sessionToken }: Session, { headers }: IncomingMessage): boolean {
   const given = headers[SESSION_HEADER]
-  if (headers.host !== origin.slice('http://'.length) || typeof given !== 'string') return false
+  if (typeof given !== 'string') return false
   const [a, b] = [Buffer.from(given), Buffer.from(sessionToken)]
   return a.length === b.length && timingSafeEqual(a, b)
 }
@@ -144,7 +162,8 @@ async function render(
     if (name !== SESSION_HEADER) for (const value of values ?? []) headers.append(name, value)
   }
   headers.set('Content-Security-Policy', policy)
-  const rendered = await session.renderer.fetch(
+  const renderer = await session.renderer
+  const rendered = await renderer.fetch(
     new Request(url, { method: request.method ?? 'GET', headers }),
     rendererEnvironment(join(session.buildFolder, 'client'), session.caption),
     rendererContext(session.log),

@@ -24,7 +24,8 @@ export async function openMainWindow(
   context: DesktopContext,
   { closing, pageEndings }: MainWindowOptions,
 ): Promise<HostWindow> {
-  const { host, log } = context
+  const { host, log, server } = context
+  if (!server) throw new Error('No server for the page')
   const { platform } = host.info
   const preferences = context.preferences.getUiPreferences()
   const window = host.windows.open({
@@ -34,6 +35,7 @@ export async function openMainWindow(
     minWidth: 1040,
     minHeight: 700,
     background: windowAppearance(preferences.theme).main,
+    first: server.invite(),
     titleBar: platform === 'darwin' || platform === 'win32' ? 'hidden' : 'system',
     windowButtons: { x: 18, y: 20 },
     developerTools: host.info.developing,

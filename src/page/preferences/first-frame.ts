@@ -1,5 +1,6 @@
 import { normalizeUiTheme } from '#shared/preferences/ui-theme'
 import { isRecord } from '#shared/values'
+import { dressDocument } from './document-look'
 import { type PreferenceHost, storedUiPreferences } from './stored'
 
 interface FirstFrameHost extends Pick<PreferenceHost, 'storage'> {
@@ -8,12 +9,12 @@ interface FirstFrameHost extends Pick<PreferenceHost, 'storage'> {
   desktop?: PreferenceHost['desktop'] & { readonly platform?: string }
 }
 
-/** Gives the root element its platform and theme before anything is painted, so that no other colour flashes up. */
+/** Gives the root element its platform, theme and language before anything is painted: no other look flashes up. */
 export function prepareFirstFrame(host: FirstFrameHost): void {
-  const root = host.document.documentElement
-  root.dataset.platform = host.desktop?.platform ?? platformOf(host.navigator)
+  host.document.documentElement.dataset.platform = host.desktop?.platform ?? platformOf(host.navigator)
   const stored = storedUiPreferences(host)
-  root.dataset.theme = normalizeUiTheme(isRecord(stored) ? stored.theme : undefined)
+  const { theme, locale } = isRecord(stored) ? stored : {}
+  dressDocument(host.document, { theme: normalizeUiTheme(theme), locale: locale === 'en' ? 'en' : 'zh' })
 }
 
 function platformOf({ platform, userAgent }: FirstFrameHost['navigator']): string {

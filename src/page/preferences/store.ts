@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react'
 import { normalizeUiPreferences, type UiPreferences } from '#shared/preferences/ui-preferences'
 import type { Stop } from '#shared/scope'
 import { WINDOW_TITLE } from '#shared/text/product'
+import { dressDocument } from './document-look'
 import { type PreferenceHost, storedUiPreferences, UI_PREFERENCES_KEY } from './stored'
 
 export function createUiPreferenceStore(host: PreferenceHost) {
@@ -14,8 +15,7 @@ export function createUiPreferenceStore(host: PreferenceHost) {
   function apply(next: UiPreferences): void {
     current = next
     if (host.document) {
-      host.document.documentElement.dataset.theme = next.theme
-      host.document.documentElement.lang = next.locale === 'en' ? 'en' : 'zh-CN'
+      dressDocument(host.document, next)
       host.document.title = WINDOW_TITLE
     }
     try {

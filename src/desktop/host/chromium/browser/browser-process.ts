@@ -16,10 +16,10 @@ export interface BrowserProcess {
 export function startBrowserProcess(
   executable: string,
   flags: readonly string[],
-  scheme: 'light' | 'dark',
+  environment: NodeJS.ProcessEnv,
 ): BrowserProcess {
   const child = spawn(executable, flags, {
-    env: { ...process.env, ...emptyWindowTheme(scheme), ...textEncoding(process.env) },
+    env: { ...process.env, ...textEncoding(process.env), ...environment },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     detached: process.platform !== 'win32',
   })
@@ -36,12 +36,6 @@ export function startBrowserProcess(
     }),
     kill: () => killGroup(child),
   }
-}
-
-/** On Linux the toolkit paints a window until its page does: in a light theme it would light up a dark stage. */
-function emptyWindowTheme(scheme: 'light' | 'dark'): NodeJS.ProcessEnv {
-  if (process.platform !== 'linux') return {}
-  return { GTK_THEME: scheme === 'dark' ? 'Adwaita:dark' : 'Adwaita' }
 }
 
 /** Where no language is set, as in many containers, the browser's storage would not survive a folder named 演出. */

@@ -1,8 +1,10 @@
+import { join } from 'node:path'
 import { Emitter } from '../../events'
 import { browserFlags } from './browser-flags'
 import { type BrowserProcess, startBrowserProcess } from './browser-process'
 import { Connection, type Session } from './connection'
-import { profileReleased } from './profile'
+import { emptyWindowTheme } from './empty-window'
+import { isSnap, profileReleased } from './profile'
 
 /** One page of the browser, in a window of its own. */
 export interface PageTarget {
@@ -21,6 +23,13 @@ export interface BrowserEvents {
   pageCrashed: { id: string; status: string; code: number }
   /** The browser ended while it had pages. */
   gone: { code: number | null; words: string }
+}
+
+export interface FirstLook {
+  width: number
+  height: number
+  /** Seen until the page has drawn, where the system lets us choose it. */
+  background: string
 }
 
 export interface BrowserSettings {
@@ -56,8 +65,8 @@ export class Browser {
   }
 
   /** Opens one window after the other, so that each new page is known to be the one asked for. */
-  open(address: string, size: { width: number; height: number }): Promise<PageTarget> {
-    const page = this.#opening.then(() => this.#open(address, size))
+  open(address: string, look: FirstLook): Promise<PageTarget> {
+    const page = this.#opening.then(() => this.#open(address, look))
     this.#opening = page.catch(() => {})
     return page
   }
@@ -91,7 +100,7 @@ export class Browser {
     clearTimeout(late)
   }
 
-  async #open(address: string, size: { width: number; height: number }): Promise<PageTarget> {
+  async #open(address: string, { width, height, background }: FirstLook): Promise<PageTarget> {
     // Without windows the browser is on its way out.
     if (this.#running?.pages.size === 0) await this.#end()
     const { asRoot, testPort } = this.#settings
@@ -104,8 +113,8 @@ export class Browser {
     })
     const process = startBrowserProcess(
       executable,
-      browserFlags({ profile, address, ...size, asRoot, testPort, scheme }),
-      scheme,
+      browserFlags({ profile, address, width, height, asRoot, testPort, scheme }),
+      emptyWindowTheme(isSnap(executable) ? null : join(profile, 'toolkit'), { scheme, background }),
     )
     // A second start of the browser hands its window to the first and ends.
     const owner = this.#running?.process ?? this.#adopt(process)

@@ -8,6 +8,8 @@ const BLOCK = 2
 
 /** What can be told to the browser only through its own settings. */
 const SETTINGS = {
+  // On Linux, what the browser paints itself has the colours of the toolkit, which gets them from us.
+  extensions: { theme: { system_theme: 1 } },
   translate: { enabled: false },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
@@ -22,13 +24,15 @@ const SETTINGS = {
   },
 }
 
+/** Ubuntu installs its browser so: walled off from much of the system. */
+export const isSnap = (executable: string) =>
+  basename(executable).startsWith('chromium') && existsSync('/snap/bin/chromium')
+
 /**
- * The profile lies with the program's data. A browser installed as a snap, as Ubuntu does, can't reach hidden
- * folders and gets one where it may write.
+ * The profile lies with the program's data. A snap can't reach hidden folders and gets one where it may write.
  */
 export function profileFolder(userData: string, executable: string): string {
-  const snap = basename(executable).startsWith('chromium') && existsSync('/snap/bin/chromium')
-  if (!snap) return join(userData, 'browser')
+  if (!isSnap(executable)) return join(userData, 'browser')
   const name = createHash('sha256').update(userData).digest('hex').slice(0, 16)
   return join(homedir(), 'snap/chromium/common/ombrixlive', name)
 }

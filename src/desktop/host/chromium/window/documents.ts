@@ -29,6 +29,7 @@ const CODES: Readonly<Record<string, number>> = {
   ERR_EMPTY_RESPONSE: -324,
 }
 const FAILED = -2
+const UNNAMED = ''
 
 interface Frame {
   address: string
@@ -42,7 +43,7 @@ export class Documents {
   #frames = new Map<string, Frame>()
   #frameOfContext = new Map<number, string>()
   #own = new Map<string, { ended: (how: 'loaded' | 'stopped') => void; failed: (error: Error) => void }>()
-  #last: { id: string; ended: 'loaded' | 'stopped' | null } = { id: '', ended: null }
+  #last: { id: string; ended: 'loaded' | 'stopped' | null } = { id: UNNAMED, ended: null }
   /** The newest call of `load`. */
   #wanted: object = {}
   /** Its first document only fills the window until a page is loaded. */
@@ -114,6 +115,13 @@ export class Documents {
     return this.#frames.get(frameId)?.top ?? true
   }
 
+  /** The document for which the browser has set out by itself, when it opened the window. */
+  async first(): Promise<'loaded' | 'stopped'> {
+    this.#begun = true
+    const { id, ended } = this.#last
+    return ended ?? new Promise((ended, failed) => this.#own.set(id, { ended, failed }))
+  }
+
   /** Escape stops a page that is on its way. While nothing else is wanted, it sets out again. */
   async load(address: string): Promise<void> {
     const wanted = {}
@@ -170,6 +178,11 @@ export class Documents {
     for (const [id, own] of [...this.#own]) {
       if (id === loaderId) continue
       this.#own.delete(id)
+      // The first document has no name until it arrives.
+      if (id === UNNAMED) {
+        this.#own.set(loaderId, own)
+        continue
+      }
       own.failed(new Error('ERR_ABORTED: another document took its place'))
     }
   }

@@ -33,9 +33,10 @@ export class ChromiumWindow implements HostWindow {
   visible = false
   #platform: ChromiumPlatform
   #events: Emitter<WindowEvents>
-  #options: WindowOptions
+  #options: WindowLook & Partial<WindowOptions>
   #background: string
   #placement: Placement
+  #first: WindowOptions['first'] | null
   #popup: boolean
   #endHeartbeat = () => {}
   #opened: Promise<LivePage>
@@ -46,7 +47,12 @@ export class ChromiumWindow implements HostWindow {
   #allowed: { look: WindowLook; frameName: string; bounds: Bounds }[] = []
   #children = new Set<HostWindow>()
 
-  constructor(platform: ChromiumPlatform, id: number, options: WindowOptions, popup?: PageTarget) {
+  constructor(
+    platform: ChromiumPlatform,
+    id: number,
+    options: WindowLook | WindowOptions,
+    popup?: PageTarget,
+  ) {
     this.id = id
     this.page = id
     this.#platform = platform
@@ -56,6 +62,7 @@ export class ChromiumWindow implements HostWindow {
     this.on = this.#events.on
     this.#placement = new Placement(options, this.#events)
     this.#popup = popup !== undefined
+    this.#first = 'first' in options ? options.first : null
     this.#opened = this.#prepare(popup ? Promise.resolve(popup) : this.#open())
   }
 
@@ -163,6 +170,10 @@ export class ChromiumWindow implements HostWindow {
       throw error
     })
     await grantPermissions(this.#platform, this.page, address)
+    const first = this.#first
+    this.#first = null
+    first?.release()
+    if (first && (await documents.first()) === 'loaded') return
     await documents.load(address)
   }
 
@@ -215,6 +226,7 @@ export class ChromiumWindow implements HostWindow {
     }
     this.#leavePage('The browser has gone')
     this.#live = null
+    this.#first = null
     this.#opened = this.#prepare(this.#open())
     this.#events.emit('pageGone', { reason: 'browser-gone', exitCode })
   }
@@ -239,8 +251,8 @@ export class ChromiumWindow implements HostWindow {
   #open(): Promise<PageTarget> {
     const { title, width, height } = this.#options
     const blank = `<!doctype html><title>${title}</title><html style="background:${this.#background}">`
-    const address = `data:text/html;charset=utf-8,${encodeURIComponent(blank)}`
-    return this.#platform.browser.open(address, { width, height })
+    const address = this.#first?.address ?? `data:text/html;charset=utf-8,${encodeURIComponent(blank)}`
+    return this.#platform.browser.open(address, { width, height, background: this.#background })
   }
 
   #prepare(opening: Promise<PageTarget>): Promise<LivePage> {
@@ -252,6 +264,8 @@ export class ChromiumWindow implements HostWindow {
     }
     const opened = opening.then(async (target) => {
       const { session } = target
+      // Before the first page has drawn, the browser would put a ground of its own over that of the window.
+      showBackground(session, this.#first ? null : this.#background).catch(() => {})
       this.#listen(session)
       const live = await preparePage(target, {
         page: this.page,
@@ -269,12 +283,14 @@ export class ChromiumWindow implements HostWindow {
           mayLeave: (address) => mayNavigate(address, true),
           started: () => this.#events.emit('documentStart'),
           loaded: () => this.#loaded(session),
-          painted: () => this.#readyToShow(),
+          painted: () => {
+            this.setBackground(this.#background)
+            this.#readyToShow()
+          },
           failed: (failure) => this.#events.emit('loadFailed', failure),
         },
       })
       this.#platform.dress(session)
-      showBackground(session, this.#background).catch(() => {})
       this.#live = live
       this.#placement.attach(session, live.windowId)
       this.#endHeartbeat = watchHeartbeat(session, () => this.#events.emit('unresponsive'))
@@ -326,9 +342,12 @@ export class ChromiumWindow implements HostWindow {
   }
 }
 
-async function showBackground(session: Session, colour: string): Promise<void> {
-  const digits = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(colour)
+/** What lies under the page; with null, the window itself shows through. */
+async function showBackground(session: Session, colour: string | null): Promise<void> {
+  const digits = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(colour ?? '#000000')
   if (!digits) return
   const [r, g, b] = digits.slice(1).map((part) => Number.parseInt(part, 16)) as [number, number, number]
-  await session.call('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } })
+  await session.call('Emulation.setDefaultBackgroundColorOverride', {
+    color: { r, g, b, a: colour === null ? 0 : 1 },
+  })
 }

@@ -1,0 +1,13 @@
+import './theme/tokens.css'
+import './theme/ground.css'
+import './shell/startup-splash.css'
+
+/** A window that can't be seen draws nothing. */
+const LONGEST_WAIT_MS = 200
+
+// The splash comes with the document. Making the player would hold it up, so that is done behind it.
+const drawn = new Promise<void>((resolve) => {
+  requestAnimationFrame(() => setTimeout(resolve))
+  setTimeout(resolve, LONGEST_WAIT_MS)
+})
+void drawn.then(() => import('./main'))
