@@ -56,6 +56,9 @@ test('whatever moves while a card sounds, nothing clicks', WITH_DROPOUTS, async 
         await pause()
       }
       await page.stop('tone', 0.4)
+      await page.start('tone')
+      await pause(400)
+      await page.stop('tone', 0)
     }),
   )
   expect(heard.bend()).toBeLessThan(0.01)

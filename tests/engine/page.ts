@@ -106,7 +106,7 @@ const page = {
     openEnvelope(deck, track)
     deck.markerPlayback?.begin(deck.audio.currentTime)
     await deck.audio.play()
-    scheduleCueEnvelope(deck, track, true)
+    scheduleCueEnvelope(deck, track)
   },
 
   /** Turns a sounding card back at the end of each pass. */

@@ -4,7 +4,7 @@ import { testCard } from '../testing/card'
 import { createTestEnv } from '../testing/env'
 import { createDeck } from './decks/create'
 import type { OutputBus } from './decks/deck'
-import { scheduleCueEnvelope } from './decks/gain'
+import { openEnvelope, scheduleCueEnvelope } from './decks/gain'
 import { createAudioEngine } from './engine'
 
 /** An engine on test devices, which can sound cards the way the Player does. */
@@ -41,10 +41,11 @@ export function createTestEngine() {
       await env.advance(0.1)
       deck.generation += 1
       deck.playRequested = true
+      openEnvelope(deck, track)
       const started = deck.audio.play()
       await env.advance(0)
       await started
-      scheduleCueEnvelope(deck, track, true)
+      scheduleCueEnvelope(deck, track)
       return { deck, track, media: audio.playerOf(track.src)! }
     },
   }

@@ -22,7 +22,8 @@ export function transportAudioTrack(
   }
   const { assetTrack, sourceUrl } = deck
   const heard = [track, assetTrack].find((one) => one.id === track.id && one.src === sourceUrl)
-  const { playbackRate } = deck.audio
+  // At rest for a moment, before it starts anew, a decoder has no speed.
+  const playbackRate = deck.audio.playbackRate || track.playbackRate || 1
   return {
     kind,
     playbackRate: playbackRate >= 0.5 && playbackRate <= 2 ? playbackRate : undefined,

@@ -74,7 +74,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
   }
 
   function beginPass(track: Track): void {
-    scheduleCueEnvelope(deck, track, true)
+    scheduleCueEnvelope(deck, track)
     deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
   }
 
@@ -166,7 +166,9 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
 
   audio.onwaiting = on(() => {
     const stalled = audio.readyState < HTMLMediaElement.HAVE_FUTURE_DATA
-    if (!deck.playRequested || audio.paused || !stalled || deck.isFadingOut || deck.seekTransition) return
+    // A start or a seek waits for its data by itself.
+    if (!deck.playRequested || deck.pending || deck.seekTransition) return
+    if (audio.paused || !stalled || deck.isFadingOut) return
     deck.waiting = true
     clearEnd()
     // The media clock stands still, so a planned fade must not run down in silence.

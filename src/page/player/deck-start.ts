@@ -1,8 +1,18 @@
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import type { Deck } from '../audio/decks/deck'
-import { playbackSettingsKey, scheduleCueEnvelope, silenceDeck, trackForDeck } from '../audio/decks/gain'
+import {
+  playbackSettingsKey,
+  RISE_SECONDS,
+  scheduleCueEnvelope,
+  silenceDeck,
+  trackForDeck,
+} from '../audio/decks/gain'
+import { restDecoder } from '../audio/decks/rest'
 import type { PlayerCore } from './core'
+
+/** Media elements round the positions that they are given. */
+const SAME_PLACE_SECONDS = 0.001
 
 export interface DeckStart {
   /** The command of the bus that this start obeys. */
@@ -34,12 +44,13 @@ export function beginDeck({ memory }: PlayerCore, deck: Deck, track: Track, star
   memory.manualEnds.delete(track.id)
   audio.preload = 'auto'
   silenceDeck(deck)
+  restDecoder(deck)
   deck.isFadingOut = false
   const chosen = start.position !== undefined && start.position < cueOut ? start.position : cueIn
+  const moves = start.position !== undefined || start.restart || outside
   // A decoder that stands there already is not disturbed: it would only sound later.
-  const moves = (start.position !== undefined || start.restart || outside) && audio.currentTime !== chosen
-  deck.holdsOldPlace = moves && !audio.paused
-  if (moves) audio.currentTime = chosen
+  if (moves && audio.currentTime !== chosen) audio.currentTime = chosen
+  deck.midway = Math.abs(audio.currentTime - cueIn) > SAME_PLACE_SECONDS
   if (newPass) deck.markerPlayback?.begin(audio.currentTime)
   return deck.generation
 }
@@ -48,7 +59,7 @@ export function beginDeck({ memory }: PlayerCore, deck: Deck, track: Track, star
 export function confirmDeck({ library, ops, seeks }: PlayerCore, deck: Deck, track: Track): void {
   deck.pending = false
   const heard = trackForDeck(deck, ops.scheduledTrack(library.track(track.id) ?? track))
-  scheduleCueEnvelope(deck, heard, true)
+  scheduleCueEnvelope(deck, heard, deck.midway ? RISE_SECONDS : 0)
   deck.appliedSettings = playbackSettingsKey(heard, deck.loudnessEnabled)
   deck.armCueEnd()
   deck.markerPlayback?.refresh()

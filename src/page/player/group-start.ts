@@ -4,6 +4,7 @@ import { cutText } from '#shared/text/cut'
 import type { PlaybackLease } from '../audio/capacity'
 import type { Deck } from '../audio/decks/deck'
 import { openEnvelope } from '../audio/decks/gain'
+import { decoderRested } from '../audio/decks/rest'
 import { recordPlaybackDiagnostic } from '../shell/diagnostics'
 import type { PlayerCore } from './core'
 import { abandonDeck, beginDeck, confirmDeck } from './deck-start'
@@ -99,6 +100,7 @@ class GroupStart {
     } catch (error) {
       for (const member of this.#members) this.#fail(member, 'output', error)
     }
+    await Promise.all(this.#members.map((member) => decoderRested(member.deck)))
   }
 
   async play(): Promise<void> {

@@ -37,6 +37,19 @@ it('pauses with Space and goes on at the same place', async () => {
   expect(player.media('song').currentTime).toBeCloseTo(at + 1, 1)
 })
 
+it('starts a sounding card anew from its first sample, after what sounded has died away', async () => {
+  const player = await go({ cards: [{ name: 'song' }] })
+  await player.open('song')
+  await player.advance(5)
+  const { audio, envelope } = player.engine.decks.get('song')!
+  player.ops.handlePlayTrack(player.card('song'))
+  await player.advance(0.002)
+  expect(envelope.gain.value).toBeCloseTo(0.5, 1)
+  expect(player.store.get().playingIds).toEqual(['song'])
+  while (audio.currentTime === 0) await player.advance(0.001)
+  expect(envelope.gain.value).toBe(1)
+})
+
 it('a solo card fades the others out, but only once it sounds', async () => {
   const player = await go({
     cards: [

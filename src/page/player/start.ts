@@ -1,6 +1,7 @@
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
 import type { Deck } from '../audio/decks/deck'
 import { openEnvelope, silenceDeck } from '../audio/decks/gain'
+import { decoderRested } from '../audio/decks/rest'
 import { recordPlaybackDiagnostic } from '../shell/diagnostics'
 import { isBusyDeck, type PlayerCore } from './core'
 import { abandonDeck, beginDeck, confirmDeck } from './deck-start'
@@ -76,6 +77,7 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
     })
     const wanted = stillWanted(core, start, deck, generation)
     await start.route.connect(() => wanted('waiting'))
+    await decoderRested(deck)
     if (!wanted('waiting')) return
     openEnvelope(deck, ops.scheduledTrack(track))
     await deck.audio.play()

@@ -3,7 +3,7 @@ import type { AudioHost, PageEnv } from '../../env'
 import { attempt } from '../graph'
 import { createTrackChannelRouter } from './channel-router'
 import type { Deck, OutputBus } from './deck'
-import { applyDecoderSettings, playbackSettingsKey } from './gain'
+import { applyDecoderSettings, HELD_SECONDS, playbackSettingsKey } from './gain'
 
 export interface DeckOptions {
   audio: AudioHost
@@ -31,10 +31,13 @@ export function createDeck(options: DeckOptions): Deck {
   const source = context.createMediaElementSource(audio)
   const envelope = context.createGain()
   envelope.gain.value = 0
+  const held = context.createDelay(2 * HELD_SECONDS)
+  // Whole frames, or each sample would be blended with its neighbour.
+  held.delayTime.value = Math.round(HELD_SECONDS * context.sampleRate) / context.sampleRate
   const channelRouter = createTrackChannelRouter(context, track.channelMode)
   try {
     source.connect(channelRouter.input)
-    channelRouter.output.connect(envelope)
+    channelRouter.output.connect(held).connect(envelope)
     envelope.connect(options.destination)
   } catch (error) {
     attempt(() => source.disconnect())
@@ -61,7 +64,7 @@ export function createDeck(options: DeckOptions): Deck {
     playRequested: false,
     disposed: false,
     waiting: false,
-    holdsOldPlace: false,
+    midway: false,
     armCueEnd: () => {},
     appliedSettings: playbackSettingsKey(track, options.loudnessEnabled),
     endTimer: null,

@@ -58,8 +58,8 @@ export interface Deck {
   /** The element stalled for data while the card should sound. */
   waiting: boolean
   diagnosticCleanup?: Stop
-  /** The decoder was moved while it sounded: what the graph gives next is still of the old place. */
-  holdsOldPlace: boolean
+  /** The latest start began in the middle of the sound: it rises, where a cue's first sample cuts in. */
+  midway: boolean
   /** Re-arms the cue-end timer; call it after a start, a jump or a change of settings. */
   armCueEnd(): void
   /** The settings key that was last applied. */

@@ -6,6 +6,7 @@ import {
   applyDeckSettings,
   confirmPlaybackHistory,
   continueCueEnvelope,
+  HELD_SECONDS,
   setDeckLoudnessEnabled,
   stopDeckWithFade,
   trackForDeck,
@@ -44,19 +45,19 @@ describe('a sounding card', () => {
     await advance(2)
     expect(level('a')).toBeCloseTo(0.25, 2)
     await advance(1)
-    expect(level('a')).toBe(0)
+    expect(level('a')).toBeCloseTo(0, 3)
   })
 
   it.each([
     ['an out point inside the file', { cueOut: 5 }, 5],
     ['the end of a pass', { loop: true }, 10],
-  ])('has fallen silent before it is cut at %s', async (_, patch, end) => {
+  ])('has fallen silent with the last sound that is held at %s', async (_, patch, end) => {
     const { play, advance } = createTestEngine()
     const { deck, media } = await play('a', patch)
-    await advance(end - 0.01 - media.currentTime)
+    await advance(end - 0.01 + HELD_SECONDS - media.currentTime)
     expect(deck.envelope.gain.value).toBe(1)
     await advance(0.006)
-    expect(deck.envelope.gain.value).toBe(0)
+    expect(deck.envelope.gain.value).toBeCloseTo(0, 6)
   })
 
   it('glides to a changed volume and keeps a running fade-in', async () => {
@@ -66,7 +67,7 @@ describe('a sounding card', () => {
     await advance(1)
     continueCueEnvelope(a.deck, { ...a.track, volumeRatio: 50 })
     continueCueEnvelope(b.deck, b.track)
-    await advance(0.015)
+    await advance(0.015 + HELD_SECONDS)
     expect(level('a')).toBeCloseTo(0.75, 1)
     await advance(0.985)
     expect([level('a'), level('b')]).toEqual([0.5, expect.closeTo(0.5, 1)])
@@ -137,13 +138,18 @@ describe('stopping', () => {
     expect(stopped).toHaveBeenCalledTimes(1)
   })
 
-  it('is immediate for 0 seconds, in place of a running fade', async () => {
+  it('is immediate for 0 seconds, in place of a running fade, and lets what is held die away', async () => {
     const { play, advance } = createTestEngine()
     const { deck, track } = await play('a')
+    await advance(1)
     const [first, second] = [vi.fn(), vi.fn()]
     stopDeckWithFade(deck, track, 3, 'rewind', first)
     stopDeckWithFade(deck, track, 0, 'rewind', second)
     expect(second).toHaveBeenCalledTimes(1)
+    await advance(HELD_SECONDS / 2)
+    expect(deck.envelope.gain.value).toBeCloseTo(0.5, 1)
+    await advance(HELD_SECONDS / 2)
+    expect(deck.envelope.gain.value).toBe(0)
     await advance(5)
     expect(first).not.toHaveBeenCalled()
   })

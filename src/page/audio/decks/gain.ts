@@ -9,10 +9,10 @@ import { type Deck, HAVE_FUTURE_DATA, type StopMode, type StopRequest } from './
 const CUT_SECONDS = 0.005
 /** The ramp has ended this long before the out point, where the decoder may be stopped or turned back. */
 const CUT_MARGIN_SECONDS = 0.004
-/** The graph converts the rate of a file in pieces of this length; one of the old place follows each jump. */
-const OLD_PLACE_SECONDS = 0.004
-/** Shortest rise after a jump, where the new place may begin in the middle of a wave. */
-const JUMP_RISE_SECONDS = 0.005
+/** Sound waits this long in front of the envelope: what a decoder gave before it was stopped can still fade. */
+export const HELD_SECONDS = 0.004
+/** Rise where the sound may begin in the middle of a wave. */
+export const RISE_SECONDS = 0.005
 /** Shortest glide of a re-planned envelope to its new level. */
 const SETTLE_SECONDS = 0.03
 /** A ramp of at most this length is a switch. */
@@ -79,44 +79,47 @@ export function playbackSettingsKey(track: Track, loudnessEnabled = true): strin
   ].join(':')
 }
 
-export function cancelRamp(deck: Deck): void {
+/** When the sound that the decoder gives now reaches the envelope. */
+export const heardNow = (context: BaseAudioContext) => audioNow(context) + HELD_SECONDS
+
+/** Ends what the envelope does, at once or later. */
+export function cancelRamp(deck: Deck, from = deck.envelope.context.currentTime): void {
   deck.seekTransition?.cancel()
   deck.rampToken += 1
   deck.rampTimer?.()
   deck.rampTimer = null
-  holdParam(deck.envelope.gain, deck.envelope.context.currentTime)
+  holdParam(deck.envelope.gain, from)
 }
 
+/** Silence at once, without a click: the sound that is still held fades out, whatever happens to the decoder. */
 export function silenceDeck(deck: Deck): void {
   cancelRamp(deck)
-  setParam(deck.envelope.gain, 0, deck.envelope.context.currentTime)
+  const { gain, context } = deck.envelope
+  if (gain.value === 0) {
+    setParam(gain, 0, context.currentTime)
+    return
+  }
+  const now = audioNow(context)
+  gain.setValueAtTime(gain.value, now)
+  gain.linearRampToValueAtTime(0, now + HELD_SECONDS)
 }
 
-/** Ramps the envelope; `onDone` is called once, when the audio clock has reached the end of the ramp. */
-function rampVolume(deck: Deck, target: number, length: number, onDone?: () => void): void {
+/** Fades the envelope out; `onDone` is called once, when the audio clock has reached the end of the fade. */
+function fadeAway(deck: Deck, length: number, onDone: () => void): void {
+  if (length <= INSTANT_SECONDS) {
+    silenceDeck(deck)
+    onDone()
+    return
+  }
   cancelRamp(deck)
   const token = deck.rampToken
   const { gain, context } = deck.envelope
-  const level = Number.isFinite(target) ? clamp(target, 0, 1) : 0
-  const duration = seconds(length)
   const now = audioNow(context)
-  if (duration <= INSTANT_SECONDS) {
-    setParam(gain, level, now)
-    onDone?.()
-    return
-  }
-  const from = gain.value
-  if (level < from) {
-    scheduleFadeDown(gain, from, level, now, duration)
-  } else {
-    gain.setValueAtTime(from, now)
-    gain.linearRampToValueAtTime(level, now + duration)
-  }
-  if (!onDone) return
+  scheduleFadeDown(gain, gain.value, 0, now, length)
   deck.rampTimer = whenAudioTimePassed(
     context,
     deck.timer,
-    now + duration,
+    now + length,
     { pollMs: 4, standing: 'run' },
     () => {
       if (deck.rampToken !== token) return
@@ -155,7 +158,7 @@ export function stopDeckWithFade(
     if (shortenExisting && deadline < running.deadline - SHORTENING_MARGIN) {
       running.deadline = deadline
       deck.isFadingOut = fade > INSTANT_SECONDS
-      rampVolume(deck, 0, fade, running.finish)
+      fadeAway(deck, fade, running.finish)
     }
     return
   }
@@ -181,7 +184,7 @@ export function stopDeckWithFade(
   deck.stopRequest = request
   deck.markerPlayback?.refresh()
   deck.isFadingOut = fade > INSTANT_SECONDS
-  rampVolume(deck, 0, fade, request.finish)
+  fadeAway(deck, fade, request.finish)
 }
 
 /** What is left of the card, in real seconds. */
@@ -210,27 +213,26 @@ export function scheduleTail(param: AudioParam, now: number, left: ReturnType<ty
 /**
  * Opens the envelope just before the decoder starts: an element may report its start after its first
  * samples, and the attack of a card without a fade-in would be cut off. With one, it begins in silence.
+ * A decoder at rest gets its speed back, and sounds.
  */
 export function openEnvelope(deck: Deck, track: Track): void {
   cancelRamp(deck)
   const { gain, context } = deck.envelope
-  const inSilence = track.fadeIn > 0 || deck.holdsOldPlace
+  const inSilence = track.fadeIn > 0 || deck.midway
   setParam(gain, inSilence ? 0 : trackGain(track, deck.loudnessEnabled), context.currentTime)
+  applyDecoderSettings(deck.audio, track)
 }
 
-/** Plans the whole envelope from the current position to the out point. */
-export function scheduleCueEnvelope(deck: Deck, track: Track, includeFadeIn: boolean): void {
-  cancelRamp(deck)
+/** Plans the whole envelope from the current position to the out point; `rise` is its shortest fade-in. */
+export function scheduleCueEnvelope(deck: Deck, track: Track, rise = 0, silence = 0): void {
   const { gain: param, context } = deck.envelope
-  const now = audioNow(context)
+  const now = heardNow(context)
+  const start = now + silence
+  cancelRamp(deck, start)
   const left = cueLeft(deck, track)
   const { rate, position, body, gain } = left
-  const [wait, shortest] = deck.holdsOldPlace ? [OLD_PLACE_SECONDS, JUMP_RISE_SECONDS] : [0, 0]
-  deck.holdsOldPlace = false
-  const wanted = includeFadeIn ? seconds(track.fadeIn) / rate : 0
-  const fadeIn = Math.min(Math.max(shortest, wanted), Math.max(0, body - wait))
+  const fadeIn = Math.min(Math.max(rise, seconds(track.fadeIn) / rate), Math.max(0, body - silence))
   deck.fadeInUntil = fadeIn > 0 ? position + fadeIn * rate : 0
-  const start = now + wait
   setParam(param, fadeIn > 0 ? 0 : gain, start)
   if (fadeIn > 0) param.linearRampToValueAtTime(gain, start + fadeIn)
   scheduleTail(param, now, left)
@@ -240,7 +242,7 @@ export function scheduleCueEnvelope(deck: Deck, track: Track, includeFadeIn: boo
 export function continueCueEnvelope(deck: Deck, track: Track): void {
   cancelRamp(deck)
   const { gain: param, context } = deck.envelope
-  const now = audioNow(context)
+  const now = heardNow(context)
   const left = cueLeft(deck, track)
   const { rate, position, remaining, body, gain } = left
   const from = param.value

@@ -4,7 +4,17 @@ import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFall, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
-import { cancelRamp, cueLeft, playbackSettingsKey, scheduleCueEnvelope, scheduleTail } from './gain'
+import {
+  cancelRamp,
+  cueLeft,
+  HELD_SECONDS,
+  heardNow,
+  playbackSettingsKey,
+  RISE_SECONDS,
+  scheduleCueEnvelope,
+  scheduleTail,
+} from './gain'
+import { OLD_PLACE_SECONDS } from './rest'
 
 /** Dip to silence before the decoder moves. */
 const FADE_OUT_SECONDS = 0.016
@@ -57,12 +67,12 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
  */
 export function loopDeckSmoothly(deck: Deck, options: SeekOptions): void {
   moveDecoder(deck, options, {
-    dipSeconds: 0,
+    dipSeconds: HELD_SECONDS,
     target: () => cueStart(options.track()),
     announce: () => deck.markerPlayback?.loop(),
     rise() {
       const track = options.track()
-      scheduleCueEnvelope(deck, track, true)
+      scheduleCueEnvelope(deck, track, RISE_SECONDS, OLD_PLACE_SECONDS)
       deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
     },
   })
@@ -132,7 +142,6 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
     committedAt = context.currentTime
     deck.endTimer?.()
     deck.endTimer = null
-    setParam(gain, 0, committedAt)
     for (const event of ['seeked', 'canplay', 'playing']) {
       audio.addEventListener(event, checkArrival)
       scope.add(() => audio.removeEventListener(event, checkArrival))
@@ -145,7 +154,6 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
     )
     try {
       move.announce()
-      deck.holdsOldPlace = true
       audio.currentTime = target
     } catch {
       fail()
@@ -160,16 +168,16 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
   const level = gain.value
   gain.setValueAtTime(level, now)
   easeSeekGain(gain, level, 0, now, move.dipSeconds)
-  scope.add(
-    whenAudioTimePassed(context, deck.timer, now + move.dipSeconds, { pollMs: 2, standing: 'run' }, commit),
-  )
+  // What is held covers the rest of the dip.
+  const leave = now + (move.dipSeconds - HELD_SECONDS)
+  scope.add(whenAudioTimePassed(context, deck.timer, leave, { pollMs: 2, standing: 'run' }, commit))
 }
 
 /** Plans the envelope from silence after the decoder has arrived, inside the card's fade-out too. */
 function scheduleSeekArrival(deck: Deck, track: Track): void {
-  cancelRamp(deck)
   const { gain: param, context } = deck.envelope
-  const now = audioNow(context)
+  const now = heardNow(context)
+  cancelRamp(deck, now)
   const left = cueLeft(deck, track)
   const { rate, remaining, fadeOut, body, gain } = left
   deck.fadeInUntil = 0
