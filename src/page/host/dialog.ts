@@ -22,4 +22,5 @@ addEventListener('pointerdown', () => {
   delete document.body.dataset.keyboardNav
 })
 addEventListener('contextmenu', (event) => event.preventDefault())
-document.querySelector<HTMLElement>('[autofocus]')?.focus()
+// It runs before the document is there, so that no press of a button is lost.
+addEventListener('DOMContentLoaded', () => document.querySelector<HTMLElement>('[autofocus]')?.focus())

@@ -1,6 +1,7 @@
 import type { DocumentDialog, HostWindow } from '../../host'
 import type { Browser, PageTarget } from '../browser/browser'
 import type { Session } from '../browser/connection'
+import { blankAddress, documentAddress } from '../browser/own-documents'
 import type { Scripts } from '../scripts'
 import { type DocumentEvents, Documents } from '../window/documents'
 
@@ -68,9 +69,8 @@ export class DialogWindows {
       parent?.on('closed', () => this.#answers.get(dialog?.id ?? '')?.(null)),
     ]
     try {
-      const address = `data:text/html;charset=utf-8,${encodeURIComponent(options.html)}`
-      dialog = await this.#browser.open(address, options)
-      return await Promise.race([dismissed, this.#ask(dialog, address, options, parentSession)])
+      dialog = await this.#browser.open(blankAddress(options), options)
+      return await Promise.race([dismissed, this.#ask(dialog, options, parentSession)])
     } finally {
       for (const stop of stops) stop?.()
       // First of all: whoever sees the dialog go may click at once.
@@ -82,22 +82,16 @@ export class DialogWindows {
     }
   }
 
-  #ask(
-    dialog: PageTarget,
-    address: string,
-    options: DialogOptions,
-    parent: Session | undefined,
-  ): Promise<string | null> {
+  #ask(dialog: PageTarget, options: DialogOptions, parent: Session | undefined): Promise<string | null> {
     const { session, id } = dialog
     const answered = new Promise<string | null>((resolve) => this.#answers.set(id, resolve))
     session.on('Runtime.bindingCalled', ({ payload }) => this.#answers.get(id)?.(JSON.parse(payload)))
     // It may be closed before it stands.
-    return Promise.race([answered, this.#fill(dialog, address, options, parent).then(() => answered)])
+    return Promise.race([answered, this.#fill(dialog, options, parent).then(() => answered)])
   }
 
   async #fill(
-    { session, id, waiting }: PageTarget,
-    address: string,
+    { session, waiting }: PageTarget,
     options: DialogOptions,
     parent: Session | undefined,
   ): Promise<void> {
@@ -110,19 +104,13 @@ export class DialogWindows {
       session.call('Page.setLifecycleEventsEnabled', { enabled: true }),
       session.call('Runtime.enable'),
       session.call('Runtime.addBinding', { name: this.#scripts.watcherBinding, executionContextName: WORLD }),
+      session.call('Page.addScriptToEvaluateOnNewDocument', {
+        worldName: WORLD,
+        source: this.#scripts.dialog(options.buttons),
+      }),
       ...(waiting ? [session.call('Runtime.runIfWaitingForDebugger')] : []),
     ])
-    // Escape may have stopped it meanwhile.
-    await documents.load(address)
-    const { executionContextId } = await session.call('Page.createIsolatedWorld', {
-      frameId: id,
-      worldName: WORLD,
-    })
-    const { exceptionDetails } = await session.call('Runtime.evaluate', {
-      expression: this.#scripts.dialog(options.buttons),
-      contextId: executionContextId,
-    })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    await documents.load(documentAddress(options.html))
     const { size, screen } = await measure(session, options)
     await place(session, size, around ?? screen)
     await session.call('Page.bringToFront')

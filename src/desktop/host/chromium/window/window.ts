@@ -11,6 +11,7 @@ import type {
 } from '../../host'
 import type { PageTarget } from '../browser/browser'
 import { ClosedError, type Session } from '../browser/connection'
+import { blankAddress } from '../browser/own-documents'
 import { type ChromiumPlatform, grantPermissions } from '../platform'
 import { watchHeartbeat } from './heartbeat'
 import { type LivePage, preparePage } from './page'
@@ -249,10 +250,8 @@ export class ChromiumWindow implements HostWindow {
   }
 
   #open(): Promise<PageTarget> {
-    const { title, width, height } = this.#options
-    const blank = `<!doctype html><title>${title}</title><html style="background:${this.#background}">`
-    const address = this.#first?.address ?? `data:text/html;charset=utf-8,${encodeURIComponent(blank)}`
-    return this.#platform.browser.open(address, { width, height, background: this.#background })
+    const look = { ...this.#options, background: this.#background }
+    return this.#platform.browser.open(this.#first?.address ?? blankAddress(look), look)
   }
 
   #prepare(opening: Promise<PageTarget>): Promise<LivePage> {
