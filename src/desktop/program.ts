@@ -141,7 +141,7 @@ function startSteps(
     { run: () => startServer(context) },
     { run: () => installSessionSecurity(context) },
     { run: openWindow },
-    { run: () => context.server?.renderer },
+    { run: () => context.server?.renderer() },
     { run: () => context.media.load() },
     { run: () => registerOperations(context, operations(context, closing)) },
     { run: () => showMenu(context) },

@@ -26,8 +26,8 @@ export interface LocalServer {
   readonly port: number
   /** Known to the windows' request rule only. */
   readonly sessionToken: string
-  /** What draws the page; it is loaded while the server already listens. */
-  readonly renderer: Promise<PageRenderer>
+  /** What draws the page. It is loaded when it is first asked for, and fails when the build lacks it. */
+  renderer(): Promise<PageRenderer>
   /** The page's address for a window that is about to open. */
   invite(): Invitation
   close(): Promise<void>
@@ -45,9 +45,11 @@ export interface LocalServerOptions {
 
 /** Serves the page and its media to our own windows, and to nobody else on this computer. */
 export async function startLocalServer(options: LocalServerOptions): Promise<LocalServer> {
-  const renderer = loadRenderer(join(options.buildFolder, 'server', 'index.js'))
-  // Whoever waits for it hears of the failure.
-  renderer.catch(() => {})
+  let loading: Promise<PageRenderer> | undefined
+  const renderer = () => {
+    loading ??= loadRenderer(join(options.buildFolder, 'server', 'index.js'))
+    return loading
+  }
   const sessionToken = randomBytes(32).toString('base64url')
   const invitations = new Invitations()
   let origin = ''
@@ -98,7 +100,7 @@ function listenOn(server: Server, port: number): Promise<number> {
 }
 
 interface Session extends LocalServerOptions {
-  renderer: Promise<PageRenderer>
+  renderer: () => Promise<PageRenderer>
   sessionToken: string
   invitations: Invitations
   origin: string
@@ -162,7 +164,7 @@ async function render(
     if (name !== SESSION_HEADER) for (const value of values ?? []) headers.append(name, value)
   }
   headers.set('Content-Security-Policy', policy)
-  const renderer = await session.renderer
+  const renderer = await session.renderer()
   const rendered = await renderer.fetch(
     new Request(url, { method: request.method ?? 'GET', headers }),
     rendererEnvironment(join(session.buildFolder, 'client'), session.caption),

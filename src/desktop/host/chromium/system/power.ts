@@ -27,6 +27,8 @@ function blockerCommand(platform: string, kind: Kind): [program: string, args: s
 /** A timer this late was held up by a computer that slept. */
 const SLEPT_MS = 30_000
 const TICK_MS = 5_000
+/** The first moments of a start belong to the browser. */
+const WATCH_AFTER_MS = 2_000
 
 export class Power implements HostPower {
   readonly on: HostPower['on']
@@ -64,8 +66,9 @@ export class Power implements HostPower {
   }
 
   watch(): void {
-    if (process.platform === 'linux') this.#watchLogin()
-    else this.#watchClock()
+    if (process.platform === 'linux') {
+      this.#timer = setTimeout(() => this.#watchLogin(), WATCH_AFTER_MS).unref()
+    } else this.#watchClock()
   }
 
   end(): void {
