@@ -39,6 +39,7 @@ export const stop = (page: Page) => async () => {
 /** Nothing leaves the monitor output before it is switched on and a card is sent there. */
 async function listen(page: Page, name: string): Promise<void> {
   await select(page, name)
+  await page.locator('.stage-track-locate', { hasText: name }).waitFor()
   if ((await page.locator('.transport').getAttribute('data-bus')) === 'monitor') return
   await page.click('.panel-foot .place')
   await page.getByRole('tab').last().click()
