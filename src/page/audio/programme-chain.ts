@@ -6,7 +6,7 @@ import { createOutputProtection } from './effects/output-protection'
 import { createEffectsRack } from './effects/rack'
 import { attempt } from './graph'
 import type { StereoAnalysers } from './meters/analysis-store'
-import { canChangeSink, changeSink, sinkIdOf } from './outputs/change-sink'
+import { canChangeSink, changeSink, reopenSink, sinkIdOf } from './outputs/change-sink'
 import { audioNow, glideParam, setParam } from './params'
 
 const FADER_SECONDS = 0.015
@@ -73,6 +73,16 @@ export function createProgrammeChain(
 
   /** Ends when the context plays on its newest output. */
   let moved: Promise<unknown> = Promise.resolve()
+  const inTurn = (move: () => Promise<void>) => {
+    const moving = moved.then(move)
+    moved = moving.catch(() => {})
+    return moving
+  }
+  if (selectable) {
+    context.addEventListener('error', () => {
+      inTurn(() => reopenSink(selectable, host.env.timer)).catch(() => {})
+    })
+  }
 
   /** Starts a context that was suspended by the page, or interrupted by the system. */
   async function wake(): Promise<void> {
@@ -102,9 +112,7 @@ export function createProgrammeChain(
     /** True when the programme now plays on that device. */
     async route(deviceId: string): Promise<boolean> {
       if (selectable) {
-        const moving = changeSink(selectable, deviceId, host.env.timer)
-        moved = moving.catch(() => {})
-        await moving
+        await inTurn(() => changeSink(selectable, deviceId, host.env.timer))
         return true
       }
       if (!element || !('setSinkId' in element)) return deviceId === 'default'

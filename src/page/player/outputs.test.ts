@@ -37,6 +37,15 @@ it('is heard again with the next start after an output change that could not be 
   expect(player.heard()).toEqual({ song: 1 })
 })
 
+it('is heard again after the system’s sound has failed under a playing card', async () => {
+  const player = await go({ cards: [{ name: 'song' }] })
+  await player.open('song')
+  player.audio.contexts[0]!.failOutput()
+  expect(player.heard()).toEqual({})
+  await player.advance(1)
+  expect(player.heard()).toEqual({ song: 1 })
+})
+
 it('says that an output can’t be chosen while the computer gives no sound at all', async () => {
   const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
   player.audio.newContext = () => {

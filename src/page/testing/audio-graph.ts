@@ -174,7 +174,9 @@ export class TestAudioContext extends EventTarget {
   refuseModule: Error | null = null
   refuseResume: Error | null = null
   sinkId = ''
-  setSinkId?: (id: string) => Promise<void>
+  setSinkId?: (id: string | { type: 'none' }) => Promise<void>
+  /** The device gives nothing, whatever the context says, until the context has moved. */
+  failed = false
   readonly audioWorklet = {
     addModule: async (url: string) => {
       await this.#task()
@@ -209,6 +211,12 @@ export class TestAudioContext extends EventTarget {
     const event = new Event('statechange')
     this.onstatechange?.()
     this.dispatchEvent(event)
+  }
+
+  failOutput(): void {
+    this.failed = true
+    this.become('suspended')
+    this.dispatchEvent(new Event('error'))
   }
 
   async resume(): Promise<void> {

@@ -44,9 +44,12 @@ export function createTestAudio(clock: ManualClock): TestAudio {
   /** A context stands while it moves to another device. */
   const mover = (context: TestAudioContext) => {
     const select = selector(context)
-    return async (id: string) => {
-      const stands = context.state === 'running' && context.sinkId !== id
-      await select(id)
+    return async (id: string | { type: 'none' }) => {
+      const moves = context.sinkId !== id
+      const stands = context.state === 'running' && moves
+      if (typeof id === 'string') await select(id)
+      else context.sinkId = 'none'
+      if (moves) context.failed = false
       if (!stands) return
       context.become('suspended')
       clock.timer(3, () => context.become('running'))
@@ -102,7 +105,7 @@ export function createTestAudio(clock: ManualClock): TestAudio {
     heard(deviceId = 'default') {
       const levels: Record<string, number> = {}
       for (const context of contexts) {
-        if (context.state !== 'running') continue
+        if (context.state !== 'running' || context.failed) continue
         for (const { media: element, end, level } of context.levels()) {
           for (const [device, share] of heardOn(end)) {
             if (device !== deviceId || share === 0) continue

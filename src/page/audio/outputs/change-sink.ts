@@ -2,7 +2,7 @@ import type { PageEnv } from '../../env'
 import { whenAudioTimePassed } from '../params'
 
 type SelectableContext = AudioContext & {
-  setSinkId(id: string): Promise<void>
+  setSinkId(id: string | { type: 'none' }): Promise<void>
   readonly sinkId?: string | object
 }
 
@@ -40,4 +40,14 @@ export async function changeSink(
       resolve()
     })
   })
+}
+
+/**
+ * Opens the device anew after it has failed. The context alone would run on, into the void: a system
+ * whose sound service didn't answer for some seconds would have silenced the whole show.
+ */
+export async function reopenSink(context: SelectableContext, timer: PageEnv['timer']): Promise<void> {
+  const { sinkId } = context
+  await context.setSinkId({ type: 'none' })
+  await changeSink(context, typeof sinkId === 'string' ? sinkId : '', timer)
 }
