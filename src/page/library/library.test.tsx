@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Track } from '#shared/show/records'
 import { category, show, song } from '#shared/testing/cards'
+import { setUiPreferences } from '../preferences/store'
 import type { CardActions, CardProps } from './cards/card-state'
 import { TrackCard } from './cards/track-card'
 import { TRACKS_DRAG } from './drag-types'
@@ -86,6 +87,19 @@ test('new events alone draw nothing, and the newest one is called', () => {
   expect(onSelect).toHaveBeenCalledWith(tracks[1], 'range')
   draw(<Library {...data} onImport={vi.fn()} />)
   expect(asked).toBeGreaterThan(first)
+})
+
+test.each([
+  ['is ready', { status: 'ready' }, 1],
+  ['asks to be played again for its check', { status: 'checking', error: 'not finished' }, 1],
+  ['is still in its check', { status: 'checking' }, 0],
+  ['has a bad file', { status: 'error', error: 'damaged' }, 0],
+] as const)('a double click on a card that %s', (_, state, starts) => {
+  setUiPreferences({ doubleClickPlay: true })
+  const data = library({ visible: [song('x', { slot: 0, ...state })] })
+  draw(<Library {...data} />)
+  fire('[data-track-id="x"]', new MouseEvent('dblclick', { bubbles: true, detail: 2 }))
+  expect(data.onPlayTrack).toHaveBeenCalledTimes(starts)
 })
 
 test('a card inside a marquee keeps its mark when a song starts meanwhile', () => {

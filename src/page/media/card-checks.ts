@@ -18,6 +18,10 @@ export function applyChecked(track: AudioTrack, playable: PlayableAudio): CardPa
   return { ...patch, cueIn, cueOut }
 }
 
+/** The card's last check proved nothing against its file: playing the card checks it again. */
+export const isUnconfirmed = ({ status, error }: Pick<AudioTrack, 'status' | 'error'>) =>
+  status === 'checking' && !!error
+
 /** A failure that proves nothing against the file leaves the card to be checked again when it is played. */
 export function failedCheck(error: unknown): { status: 'checking' | 'error'; error: string } {
   return {

@@ -1,5 +1,5 @@
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
-import { applyChecked, CHECK_UNFINISHED, failedCheck } from '../media/card-checks'
+import { applyChecked, CHECK_UNFINISHED, failedCheck, isUnconfirmed } from '../media/card-checks'
 import type { PlayerCore } from './core'
 import type { TrackPatch } from './ops'
 import type { StartRequest } from './start-request'
@@ -30,7 +30,7 @@ export async function checkBeforeStart(core: PlayerCore, start: StartRequest): P
 
   let track = read()
   if (!track) return null
-  const unconfirmed = track.status === 'checking' && !!track.error
+  const unconfirmed = isUnconfirmed(track)
   if (track.src && (track.status === 'ready' || unconfirmed)) {
     memory.inspections.delete(id)
     if (!start.independent) dropInspections(core, start)

@@ -9,6 +9,7 @@ import {
 } from 'react'
 import { isNoteTrack } from '#shared/show/records'
 import { CLASS } from '../../marks'
+import { isUnconfirmed } from '../../media/card-checks'
 import { useUiPreferences } from '../../preferences/store'
 import type { CardProps } from './card-state'
 
@@ -23,7 +24,8 @@ export function useCardGestures({ track, actions, canReorder, canPrepare }: Card
 
   function canOpen(): boolean {
     if (track.kind === 'note') return true
-    return doubleClickPlay && (isNoteTrack(track) || track.status === 'ready' || canPrepare)
+    if (!doubleClickPlay) return false
+    return isNoteTrack(track) || track.status === 'ready' || canPrepare || isUnconfirmed(track)
   }
 
   return {
