@@ -2,12 +2,13 @@ import { cueStart } from '#shared/show/cue-range'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { createDeck } from '../audio/decks/create'
 import type { Deck } from '../audio/decks/deck'
-import { disposeDeck, trimIdleDecks } from '../audio/decks/disposal'
+import { disposeDeck } from '../audio/decks/disposal'
 import { confirmPlaybackHistory } from '../audio/decks/gain'
 import type { PlayerCore } from './core'
 import { watchDeck } from './deck-events'
 import { abandonDeck } from './deck-start'
 import type { DeckOps } from './ops'
+import { letIdleDecksGo } from './playback-lists'
 
 const hasSource = (track: Track): track is Track & { src: string } => isAudioTrack(track) && !!track.src
 
@@ -67,7 +68,7 @@ export function createDecks(core: PlayerCore): DeckOps {
       watchDeck(core, id, deck)
       engine.decks.set(id, deck)
       ops.ensureMarkerPlayback(id, deck)
-      trimIdleDecks(engine.decks, memory.resumePositions, id)
+      letIdleDecksGo(core, id)
       return deck
     },
 

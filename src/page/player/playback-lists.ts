@@ -70,11 +70,18 @@ export function recordPlaybackList(core: PlayerCore, start: StartRequest, track:
   here.queue = continues ? sequenceOnBus(core, owner, view, bus) : []
 }
 
+/** Lets idle decks go. One that was silenced just now no longer reports it: its card is taken off the list here. */
+export function letIdleDecksGo({ store, memory, engine, ops }: PlayerCore, keepId: string | null): void {
+  trimIdleDecks(engine.decks, memory.resumePositions, keepId)
+  for (const id of store.get().playingIds) if (!engine.decks.has(id)) ops.removePlaying(id)
+}
+
 /** Idle decks and the lists of cards that are over are let go as the show moves on. */
-export function tidyAfterCards({ store, memory, engine }: PlayerCore): void {
+export function tidyAfterCards(core: PlayerCore): void {
+  const { store, memory, engine } = core
   const tidy = () => {
     const { selection, playingId } = store.get()
-    trimIdleDecks(engine.decks, memory.resumePositions, selection.primaryId)
+    letIdleDecksGo(core, selection.primaryId)
     for (const id of memory.playbackLists.keys()) {
       if (!engine.decks.has(id) && id !== playingId) memory.playbackLists.delete(id)
     }

@@ -88,6 +88,21 @@ it('a card that is layered before the solo card sounds stays, and if it fails th
   expect(await both()).toEqual({ heard: ['solo'], primary: 'solo' })
 })
 
+it('a layered card that a solo card stops in the middle of its restart no longer counts as playing', async () => {
+  const layered = ['once more', 'another'].map((name) => ({ name, solo: false }))
+  const player = await go({ cards: [...layered, { name: 'looked at' }, { name: 'solo' }] })
+  await player.open('once more')
+  player.select('looked at')
+  await player.advance(1)
+  for (const name of ['once more', 'another', 'solo']) {
+    player.ops.handlePlayTrack(player.card(name))
+    await player.advance(0.001)
+  }
+  await player.advance(1)
+  expect(player.heard()).toEqual({ solo: 1 })
+  expect(player.store.get().playingIds).toEqual(['solo'])
+})
+
 it('refuses a sixth card and says so', async () => {
   const names = ['1', '2', '3', '4', '5', '6']
   const player = await go({ cards: names.map((name) => ({ name, solo: false })) })
