@@ -71,8 +71,11 @@ test('a sweep selects, with Control it turns the selection round, and a click on
     await mouse.move(to.x + to.width / 2, to.y + to.height / 2, { steps: 5 })
     await mouse.up()
   }
+  await app.page.getByRole('searchbox').click()
   await sweep()
   await expect.poll(selected).toBe('bd')
+  // Not the search field: the next Space has to play.
+  expect(await app.page.locator('.track-card:focus').count()).toBe(1)
   await card('c').click({ modifiers: ['Control'] })
   await expect.poll(selected).toBe('bcd')
   await keyboard.down('Control')

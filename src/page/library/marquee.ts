@@ -98,13 +98,14 @@ export class Marquee {
     const viewport = this.#host.viewport()
     const target = event.target as Element
     if (!surface || !viewport || target.closest(`[${ATTRIBUTE.standbyStatus}]`)) return
-    const card = target.closest(CARD)
+    const card = target.closest<HTMLElement>(CARD)
     const onAdd = target.closest(ADD) !== null
     const press = { x: event.clientX, y: event.clientY }
     if (card) {
       if (distanceToEdge(card, press) > EDGE_BAND[this.#host.isList() ? 'list' : 'grid']) return
-      // Keeps the browser's own drag of the card away; its click still comes.
+      // Keeps the browser's own drag of the card away; its click still comes, the focus has to be brought.
       event.preventDefault()
+      card.focus({ preventScroll: true })
     } else if (!onAdd && target.closest(CONTROL)) {
       return
     }
