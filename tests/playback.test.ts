@@ -29,6 +29,14 @@ test('the hall hears a card with its fade, until another one takes over', async 
   expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
 })
 
+test('a card that sounds is back at once after the sound process of the browser has died', async () => {
+  await app.fire('finale')
+  await sleep(500)
+  await app.killSoundProcess()
+  await sleep(2000)
+  expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
+})
+
 test('an out point is kept, and the end is silent', async () => {
   await app.fire('speech')
   const speech = await app.heard('main', 4)

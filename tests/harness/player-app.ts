@@ -104,6 +104,13 @@ export class PlayerApp {
     await this.connect()
   }
 
+  /** Kills the browser's own sound process, as a fault in a driver would. */
+  async killSoundProcess(): Promise<void> {
+    const marks = [this.folder, '--utility-sub-type=audio.mojom.AudioService']
+    const id = (await processes()).find(({ line }) => marks.every((mark) => line.includes(mark)))?.id
+    process.kill(id!, 'SIGKILL')
+  }
+
   /** Starts the program once more beside a running one, or where it can't open a window. */
   launch(environment: Record<string, string | undefined> = {}): Running {
     return start(process.execPath, [resolve(buildFolder, 'desktop/main.js')], {

@@ -80,13 +80,18 @@ export function createProgrammeChain(
   }
   if (selectable) {
     context.addEventListener('error', () => {
-      inTurn(() => reopenSink(selectable, host.env.timer)).catch(() => {})
+      inTurn(() => reopenSink(selectable, host.env.timer))
+        .then(wake)
+        .catch(() => {})
     })
   }
 
   /** Starts a context that was suspended by the page, or interrupted by the system. */
   async function wake(): Promise<void> {
-    await moved
+    for (let last: unknown; last !== moved; ) {
+      last = moved
+      await last
+    }
     if (context.state !== 'running') await context.resume()
   }
 
