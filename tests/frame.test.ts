@@ -27,6 +27,24 @@ test('a second start shows the running player and ends, and closing the window e
   expect(await readdir(app.folder)).not.toContain('instance.sock')
 })
 
+test('a window that is closed while its page is on its way ends the program without a word', async () => {
+  app = await PlayerApp.prepare()
+  const player = app.launch()
+  const port = async () =>
+    Number.parseInt(
+      await readFile(join(app.folder, 'browser', 'DevToolsActivePort'), 'utf8').catch(() => ''),
+      10,
+    )
+  await until('the browser', port)
+  const tabs = `http://127.0.0.1:${await port()}/json`
+  const pages = async (): Promise<{ id: string; type: string }[]> => (await fetch(`${tabs}/list`)).json()
+  const window = async () => (await pages()).find(({ type }) => type === 'page')
+  await until('the window', window)
+  await fetch(`${tabs}/close/${(await window())?.id}`)
+  expect(await player.ended).toBe(0)
+  expect(player.output()).toBe('')
+})
+
 test('neither an open menu nor a dialog of the system holds back the close', async () => {
   const tools = await mkdtemp(join(tmpdir(), 'tools-'))
   const dialog = join(tools, 'zenity')

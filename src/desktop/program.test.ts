@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { readStartArguments } from '#shared/bridge/start-arguments'
 import { preventable } from './host/events'
 import { createFakeHost, type FakeHost } from './host/fake'
-import type { HostInfo } from './host/host'
+import type { HostInfo, HostWindow } from './host/host'
 import { startPlayer } from './program'
 
 let folder: string
@@ -101,12 +101,20 @@ test('a start that fails says why and lets go of everything', async () => {
   expect(fake.host.windows.all()).toEqual([])
 })
 
-test('a window that is closed before its page has come ends the program without a word', async () => {
+test.each([
+  ['before its page has come', (window: HostWindow) => queueMicrotask(() => window.destroy())],
+  [
+    'while its page comes',
+    (window: HostWindow) => {
+      window.load = async () => window.destroy()
+    },
+  ],
+])('a window that is closed %s ends the program without a word', async (_, close) => {
   const fake = await start({}, ({ host }) => {
     const open = host.windows.open
     host.windows.open = (options) => {
       const window = open(options)
-      queueMicrotask(() => window.destroy())
+      close(window)
       return window
     }
   })

@@ -101,14 +101,14 @@ async function run(context: DesktopContext): Promise<void> {
   } catch (error) {
     return fail(error, context.mainWindow)
   }
-  // The operator has closed the blank window already.
-  if (!context.mainWindow) return host.app.quit()
   try {
-    await loadMainPage(context)
+    if (context.mainWindow) await loadMainPage(context)
   } catch (error) {
     return fail(error)
   }
   context.starting = false
+  // The operator has closed the window before its page was there.
+  if (!context.mainWindow) return host.app.quit()
 
   host.app.on('activate', () => {
     if (context.mainWindow) return

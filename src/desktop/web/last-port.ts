@@ -2,8 +2,14 @@ import { join } from 'node:path'
 import { isRecord } from '#shared/values'
 import type { StateStorage } from '../storage/state-storage'
 
+/** Browsers refuse pages from some of the ports up to here. */
+const LAST_REFUSED = 10_080
+
 const isPortRecord = (value: unknown): value is { port: number } =>
-  isRecord(value) && Number.isInteger(value.port) && Number(value.port) > 0 && Number(value.port) < 65536
+  isRecord(value) &&
+  Number.isInteger(value.port) &&
+  Number(value.port) > LAST_REFUSED &&
+  Number(value.port) < 65536
 
 const fileIn = (folder: string) => join(folder, 'local-server.json')
 

@@ -68,7 +68,7 @@ export async function openMainWindow(
   return window
 }
 
-/** Resolves once the page has loaded, and fails when it could not or the window has closed meanwhile. */
+/** Resolves once the page has loaded or its window was closed meanwhile, and fails when it could not load. */
 export async function loadMainPage({
   mainWindow,
   server,

@@ -111,10 +111,12 @@ export class Browser {
     const opened = new Promise<PageTarget>((resolve) => {
       this.#expected = resolve
     })
+    const themeFolder = isSnap(executable) ? null : join(profile, 'toolkit')
     const process = startBrowserProcess(
       executable,
       browserFlags({ profile, address, width, height, asRoot, testPort, scheme }),
-      emptyWindowTheme(isSnap(executable) ? null : join(profile, 'toolkit'), { scheme, background }),
+      // Only the browser that stays paints windows.
+      this.#running ? {} : emptyWindowTheme(themeFolder, { scheme, background }),
     )
     // A second start of the browser hands its window to the first and ends.
     const owner = this.#running?.process ?? this.#adopt(process)

@@ -24,10 +24,20 @@ export function emptyWindowTheme(
   { scheme, background }: EmptyWindow,
 ): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return {}
+  const named = (theme: string) => (scheme === 'dark' ? `${theme}:dark` : theme)
   // The list of folders can't hold a path with a colon.
-  if (folder === null || folder.includes(':')) {
-    return { GTK_THEME: scheme === 'dark' ? 'Adwaita:dark' : 'Adwaita' }
+  if (folder === null || folder.includes(':')) return { GTK_THEME: named('Adwaita') }
+  try {
+    writeTheme(folder, { scheme, background })
+  } catch {
+    // A full disk costs the exact colour, not the start.
+    return { GTK_THEME: named('Adwaita') }
   }
+  const others = process.env.XDG_DATA_DIRS || '/usr/local/share:/usr/share'
+  return { GTK_THEME: named(THEME), XDG_DATA_DIRS: `${folder}:${others}` }
+}
+
+function writeTheme(folder: string, { scheme, background }: EmptyWindow): void {
   for (const [generation, plain] of Object.entries(PLAIN_THEMES)) {
     const place = join(folder, 'themes', THEME, generation)
     mkdirSync(place, { recursive: true })
@@ -36,6 +46,4 @@ window, .background, .view, .view text { background-color: ${background}; }
 `
     writeFileSync(join(place, scheme === 'dark' ? 'gtk-dark.css' : 'gtk.css'), css)
   }
-  const others = process.env.XDG_DATA_DIRS || '/usr/local/share:/usr/share'
-  return { GTK_THEME: scheme === 'dark' ? `${THEME}:dark` : THEME, XDG_DATA_DIRS: `${folder}:${others}` }
 }

@@ -174,8 +174,13 @@ export class ChromiumWindow implements HostWindow {
     const first = this.#first
     this.#first = null
     first?.release()
-    if (first && (await documents.first()) === 'loaded') return
-    await documents.load(address)
+    try {
+      // The browser may have shown a page of its own instead, about what went wrong.
+      if (first && (await documents.first()) === 'loaded' && documents.address === first.address) return
+      await documents.load(address)
+    } catch (error) {
+      if (!this.destroyed || !(error instanceof ClosedError)) throw error
+    }
   }
 
   send(channel: string, ...args: unknown[]): void {
