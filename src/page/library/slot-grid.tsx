@@ -1,6 +1,7 @@
 import { type CSSProperties, memo, type ReactElement, type ReactNode, type RefObject, useMemo } from 'react'
 import type { Track } from '#shared/show/records'
 import { ATTRIBUTE } from '../marks'
+import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
 import './slot-grid.css'
 import { AddTile, type AddTileProps } from './add-tile'
@@ -144,6 +145,7 @@ function placeholder(track: Track): ReactElement {
 }
 
 const EmptyCell = memo(function EmptyCell({ slot, target }: { slot: number; target: boolean }) {
+  useUiPreferences()
   return (
     <div
       role="img"
