@@ -138,6 +138,12 @@ test.each<[string, Partial<Drop>, (player: Awaited<ReturnType<typeof setUp>>) =>
     () => {},
     '暂时不能导入演出包，请拖入音乐文件或文件夹',
   ],
+  [
+    'more music than one import takes',
+    { files: Array.from({ length: 1001 }, () => song('a.wav')) },
+    () => {},
+    '单次最多导入 1000 首音乐',
+  ],
   ['an import', {}, ({ ops }) => ops.beginImportSession('choosing'), '正在导入素材，请等待本次导入完成'],
 ])('%s refuses a drop with its reason', async (_name, dropped, prepare, notice) => {
   const player = await setUp()

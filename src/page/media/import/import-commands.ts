@@ -1,3 +1,5 @@
+import { MAX_IMPORT_COUNT } from '#shared/media/formats'
+import { t } from '../../text/i18n'
 import { isAudioImportCanceled } from '../audio-errors'
 import { importBrowserFiles, pickFiles } from './browser-files'
 import { createCurrentImport } from './current-import'
@@ -79,6 +81,8 @@ export function createImports(host: ImportHost): ImportOps {
     if (refusal) return host.notify(refusal)
     if (isPackage) return dropPackage()
     if (!target) return host.notify('请先创建演出项目')
+    if (entries.length > MAX_IMPORT_COUNT)
+      return host.notify(t('单次最多导入 {0} 首音乐', [MAX_IMPORT_COUNT]))
 
     const handles = desktop?.ombrixDesktop.takeDroppedFiles().catch(() => [])
     const tell = (reason: string) => (reason ? `拖入音乐失败：${reason}` : '拖入音乐失败，请改用导入按钮')
