@@ -1,5 +1,6 @@
 import { memo, useMemo } from 'react'
 import { formatPlaybackTime } from '#shared/text/time'
+import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { type WaveformViewport, waveformTimeTicks } from './viewport'
 
@@ -11,6 +12,7 @@ interface WaveRulerProps {
 
 /** Times of the file, at the quarters of what is shown. */
 export const WaveRuler = memo(function WaveRuler({ duration, viewport, precise }: WaveRulerProps) {
+  useUiPreferences()
   const ticks = useMemo(() => waveformTimeTicks(duration, viewport), [duration, viewport])
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to a form
