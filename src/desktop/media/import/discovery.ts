@@ -81,6 +81,8 @@ export async function collectAudioInputPaths(
     let found = false
     entries.sort((one, other) => cueNameCollator.compare(one.name, other.name))
     for (const entry of entries) {
+      // What macOS lays beside each file on a foreign disk bears the song's name, and holds no sound.
+      if (entry.name.startsWith('._')) continue
       if (!entry.isDirectory() && !(entry.isFile() && isImportable(entry.name))) continue
       if (full) break
       found = (await visit(join(folder, entry.name), depth)) || found

@@ -32,7 +32,14 @@ test('folders are searched in the order of names, and only what was chosen itsel
   const outside = await temporaryFolder()
   await mkdir(join(folder, 'songs'))
   await mkdir(join(folder, 'empty'))
-  await touch([...inside(folder, 'songs/Track 10.mp3', 'songs/Track 2.MP3', 'songs/notes.txt', 'chosen.txt')])
+  const files = [
+    'songs/Track 10.mp3',
+    'songs/Track 2.MP3',
+    'songs/._Track 2.MP3',
+    'songs/notes.txt',
+    'chosen.txt',
+  ]
+  await touch(inside(folder, ...files))
   await touch(inside(outside, 'linked.wav'))
   await symlink(join(outside, 'linked.wav'), join(folder, 'songs/link.wav'))
   await symlink(join(outside, 'linked.wav'), join(folder, 'chosen link'))
