@@ -71,15 +71,17 @@ test('the page draws into a further window, and only its own windows reach the l
   await page.evaluate((name) => {
     const opened = window.open('about:blank', name, 'width=800,height=600')!
     opened.document.body.innerHTML = '<h1>上场提示</h1>'
-    // Neither another kind of window nor another address.
+  }, frameName)
+  const monitor = await app.window('上场提示')
+  // Neither another kind of window nor another address. All at the same instant, the browser itself may crash.
+  await page.evaluate(() => {
     window.open(
       'about:blank',
       'ombrix-pro-other-0123abcd-0123-4567-89ab-0123456789ab',
       'width=300,height=300',
     )
     window.open('http://127.0.0.1:9/', '_blank')
-  }, frameName)
-  const monitor = await app.window('上场提示')
+  })
   await until('the refused windows to go', () => app.pages.length === 2)
 
   const state = () => page.evaluate((name) => window.ombrixProWindows!.getState(name), frameName)
