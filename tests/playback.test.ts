@@ -37,6 +37,14 @@ test('a card that sounds is back at once after the sound process of the browser 
   expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
 })
 
+test('a card that sounds is back after the sound service of the system was started anew', async () => {
+  await app.fire('finale')
+  await sleep(1000)
+  await app.restartSound()
+  const pitch = async () => (await app.heard('main', 0.3)).pitch()
+  await expect.poll(pitch, { timeout: 15_000 }).toBeCloseTo(800, -1)
+})
+
 test('an out point is kept, and the end is silent', async () => {
   await app.fire('speech')
   const speech = await app.heard('main', 4)

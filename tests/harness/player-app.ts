@@ -207,6 +207,11 @@ export class PlayerApp {
     await this.#sound?.unplug(output)
   }
 
+  /** The system's sound service ends and starts anew. */
+  async restartSound(): Promise<void> {
+    await this.#sound?.restart()
+  }
+
   /** Presses a button in a small window and waits until it has closed: then the main window hears again. */
   async answer(text: string, button: string): Promise<void> {
     const dialog = await this.window(text)

@@ -20,6 +20,8 @@ export interface SoundServer {
   record(output: Output, seconds: number): Promise<Recording>
   /** Takes an output away, as when its cable is pulled. */
   unplug(output: Output): Promise<void>
+  /** Ends and starts anew, as after a crash. */
+  restart(): Promise<void>
   end(): Promise<void>
 }
 
@@ -32,16 +34,20 @@ export async function openSoundServer(): Promise<SoundServer> {
     '-L',
     `module-null-sink sink_name=${name} rate=${RATE} sink_properties='device.description="${label}"'`,
   ])
-  const server = start(
-    'pulseaudio',
-    [
-      ...['-n', '--daemonize=no', '--exit-idle-time=-1', '--use-pid-file=no', '--disable-shm=yes'],
-      ...['-L', `module-native-protocol-unix socket=${socket} auth-anonymous=1`],
-      ...sinks,
-    ],
-    { env: { ...process.env, ...environment } },
-  )
-  await untilFile(socket)
+  const open = async () => {
+    const running = start(
+      'pulseaudio',
+      [
+        ...['-n', '--daemonize=no', '--exit-idle-time=-1', '--use-pid-file=no', '--disable-shm=yes'],
+        ...['-L', `module-native-protocol-unix socket=${socket} auth-anonymous=1`],
+        ...sinks,
+      ],
+      { env: { ...process.env, ...environment } },
+    )
+    await untilFile(socket)
+    return running
+  }
+  let server = await open()
   return {
     environment,
     async record(output, seconds) {
@@ -62,6 +68,11 @@ export async function openSoundServer(): Promise<SoundServer> {
       const module = stdout.split('\n').find((line) => line.includes(`sink_name=${output} `))
       if (!module) throw new Error(`There is no output ${output}`)
       await run('pactl', ['unload-module', module.split('\t')[0]!], options)
+    },
+    async restart() {
+      await server.stop()
+      await rm(socket, { force: true })
+      server = await open()
     },
     async end() {
       await server.stop()

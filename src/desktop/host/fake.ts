@@ -135,6 +135,7 @@ export class FakeHost {
           this.clipboard = text
         },
       },
+      renewSound: async () => void this.calls.push(['renewSound']),
       openExternal: async (address) => void this.calls.push(['openExternal', address]),
       setColourScheme: record('setColourScheme'),
     }

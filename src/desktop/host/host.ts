@@ -20,6 +20,8 @@ export interface DesktopHost {
     readText(): Promise<string>
     writeText(text: string): Promise<void>
   }
+  /** Looks for the system's sound service anew. */
+  renewSound(): Promise<void>
   /** Opens an address in the system's own browser; rejects when nothing could be started. */
   openExternal(address: string): Promise<void>
   /** The scheme in which the platform draws what it draws itself, and which pages see as preferred. */
@@ -164,7 +166,7 @@ export interface HostWindow {
   setTitleBarColours(colours: TitleBarColours): void
   /** 1 is 100 percent. */
   setZoom(factor: number): void
-  /** Resolves once the document has loaded; rejects when it could not. */
+  /** Resolves once the document has loaded or the window was closed meanwhile; rejects when it could not load. */
   load(address: string): Promise<void>
   /** Sends an event to the handlers that the page's bridge script has on this channel. */
   send(channel: string, ...args: unknown[]): void

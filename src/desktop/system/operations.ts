@@ -12,6 +12,7 @@ export function systemOperations(context: DesktopContext): Operations {
     'ombrixDesktop.copyText': (_, text) => clipboard.copyText(text),
     'ombrixDesktop.readCueClipboard': () => clipboard.readCue(),
     'ombrixDesktop.setPreventSleep': (_, enabled) => preventSleep(context, enabled),
+    'ombrixDesktop.renewSound': () => context.host.renewSound(),
     'ombrixDesktop.getSystemVolume': () => volume.get(),
     'ombrixDesktop.setSystemVolume': (_, value) => volume.set(value),
   }

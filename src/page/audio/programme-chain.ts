@@ -6,10 +6,12 @@ import { createOutputProtection } from './effects/output-protection'
 import { createEffectsRack } from './effects/rack'
 import { attempt } from './graph'
 import type { StereoAnalysers } from './meters/analysis-store'
-import { canChangeSink, changeSink, reopenSink, sinkIdOf } from './outputs/change-sink'
+import { canChangeSink, changeSink, isNowhere, reopenSink, sinkIdOf } from './outputs/change-sink'
 import { audioNow, glideParam, setParam } from './params'
 
 const FADER_SECONDS = 0.015
+/** A device that has failed is tried again this often. */
+const REOPEN_MS = 1000
 
 /** Left and right of what the programme really plays. */
 function createMeterTap(context: AudioContext, source: AudioNode): StereoAnalysers {
@@ -78,13 +80,24 @@ export function createProgrammeChain(
     moved = moving.catch(() => {})
     return moving
   }
-  if (selectable) {
-    context.addEventListener('error', () => {
-      inTurn(() => reopenSink(selectable, host.env.timer))
-        .then(wake)
-        .catch(() => {})
+  let device = 'default'
+  let reopening = false
+  async function reopen(): Promise<void> {
+    if (!selectable || reopening || context.state === 'closed') return
+    reopening = true
+    const opened = await inTurn(() => reopenSink(selectable, device, host.env.timer))
+      .then(wake)
+      .then(
+        () => true,
+        () => false,
+      )
+    reopening = false
+    if (opened) return
+    host.env.timer(REOPEN_MS, () => {
+      if (isNowhere(selectable)) void reopen()
     })
   }
+  context.addEventListener('error', () => void reopen())
 
   /** Starts a context that was suspended by the page, or interrupted by the system. */
   async function wake(): Promise<void> {
@@ -118,6 +131,7 @@ export function createProgrammeChain(
     async route(deviceId: string): Promise<boolean> {
       if (selectable) {
         await inTurn(() => changeSink(selectable, deviceId, host.env.timer))
+        device = deviceId
         return true
       }
       if (!element || !('setSinkId' in element)) return deviceId === 'default'

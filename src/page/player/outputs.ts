@@ -1,14 +1,28 @@
 import { createOutputDevices, type OutputDevices } from '../audio/outputs/devices'
 import type { PlayerBase, PlayerCore } from './core'
 
+/** The browser's sound process needs this long to look for outputs. */
+const RENEWAL_MS = 3000
+
 /** Follows the computer's outputs: a lost one is replaced, and the operator is told. */
 export function followOutputs(core: PlayerBase, platform: string): OutputDevices {
-  const { audio, env, store, engine, scope, ops } = core
+  const { audio, env, store, engine, desktop, scope, ops } = core
+  let renewing = false
 
   async function fallBack(deviceId: string, previous: string): Promise<void> {
     const { ok, applied } = await ops.changeOutputDevice(deviceId)
     if (!ok) ops.notify('默认音频输出不可用，请检查系统声音设置', 'error')
     else if (applied && previous !== 'default') ops.notify('原音频输出已断开，已切回系统当前输出', 'error')
+  }
+
+  /** As when the system's sound service is started anew, to which the browser doesn't find back. */
+  function renewSound(): void {
+    if (renewing || !desktop) return
+    renewing = true
+    env.timer(RENEWAL_MS, () => {
+      renewing = false
+    })
+    desktop.ombrixDesktop.renewSound().catch(() => {})
   }
 
   const outputs = createOutputDevices({
@@ -17,6 +31,7 @@ export function followOutputs(core: PlayerBase, platform: string): OutputDevices
     platform,
     current: store.get().outputDeviceId,
     onFallback: (deviceId, previous) => void fallBack(deviceId, previous),
+    onAllLost: renewSound,
   })
   scope.add(() => outputs.dispose())
   scope.add(

@@ -66,6 +66,8 @@ const frame = {
   takeDroppedFiles: local<() => Promise<DropHandle[]>>(),
   getSystemVolume: request<() => SystemVolume>('system-volume:get'),
   setSystemVolume: request<(volume: number) => SystemVolume>('system-volume:set'),
+  /** Every output is gone: the system's sound service may have been started anew. */
+  renewSound: request<() => void>('sound:renew'),
   getWindowVisibility: request<() => boolean>('window:visible'),
   onWindowVisibility: event<(visible: boolean) => void>('window:visibility', {
     needsFunction: 'Window visibility handler must be a function',

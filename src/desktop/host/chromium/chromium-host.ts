@@ -18,6 +18,7 @@ import { userPath } from './system/paths'
 import { Power } from './system/power'
 import { ScreenWake } from './system/screen-wake'
 import { SingleInstance } from './system/single-instance'
+import { endSoundProcess } from './system/sound-process'
 import { Channels } from './window/bridge-end'
 import { ChromiumWindow } from './window/window'
 
@@ -191,6 +192,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
       if (!window) throw new Error('No window is open')
       return window.session()
     }),
+    renewSound: () => endSoundProcess(profileFolder(userData, requireBrowser())),
     openExternal,
     setColourScheme(next) {
       scheme = next

@@ -1,8 +1,10 @@
 import type { PageEnv } from '../../env'
 import { whenAudioTimePassed } from '../params'
 
-type SelectableContext = AudioContext & {
-  setSinkId(id: string | { type: 'none' }): Promise<void>
+const NOWHERE = { type: 'none' } as const
+
+export type SelectableContext = AudioContext & {
+  setSinkId(id: string | typeof NOWHERE): Promise<void>
   readonly sinkId?: string | object
 }
 
@@ -46,8 +48,14 @@ export async function changeSink(
  * Opens the device anew after it has failed. The context alone would run on, into the void: a system
  * whose sound service didn't answer for some seconds would have silenced the whole show.
  */
-export async function reopenSink(context: SelectableContext, timer: PageEnv['timer']): Promise<void> {
-  const { sinkId } = context
-  await context.setSinkId({ type: 'none' })
-  await changeSink(context, typeof sinkId === 'string' ? sinkId : '', timer)
+export async function reopenSink(
+  context: SelectableContext,
+  deviceId: string,
+  timer: PageEnv['timer'],
+): Promise<void> {
+  if (!isNowhere(context)) await context.setSinkId(NOWHERE)
+  await changeSink(context, deviceId, timer)
 }
+
+/** It failed, and nobody has sent the context anywhere since. */
+export const isNowhere = ({ sinkId }: SelectableContext) => typeof sinkId === 'object'

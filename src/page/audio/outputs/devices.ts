@@ -99,12 +99,15 @@ export function createOutputDevices(options: {
   current: string
   /** The programme's device has disappeared: this one should take over. */
   onFallback(deviceId: string, previous: string): void
+  /** Every output has disappeared at once; told again at each listing until there are some. */
+  onAllLost?(): void
 }): OutputDevices {
   const { audio, env, platform } = options
   const list = observable<readonly OutputDeviceOption[]>([])
   const records = observable<readonly OutputRecord[]>([])
   let current = options.current
   let sounding = false
+  let hadOutputs = false
   let request = 0
   let disposed = false
   let stopRelisting: Stop | null = null
@@ -130,6 +133,9 @@ export function createOutputDevices(options: {
       // Listed twice a second during a show, the same outputs would push everything else out of the report.
       if (records.get() !== before)
         recordPlaybackDiagnostic('audio.devices', { count: entries.length, device })
+      const hasOutputs = listed.some((record) => record.kind === 'audiooutput')
+      if (hadOutputs && !hasOutputs) options.onAllLost?.()
+      hadOutputs ||= hasOutputs
       if (!isMissing(listed, current)) return
       const fallback = entries.find((entry) => entry.deviceId === 'default') ?? entries[0]!
       if (fallback.deviceId === current) return
