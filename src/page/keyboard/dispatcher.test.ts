@@ -177,7 +177,7 @@ const CASES: [where: string, html: string, keys: Record<string, string>][] = [
     '<div class="resizing-panel"><div role="separator" tabindex="0" id="here"></div></div>',
     { Escape: 'page' },
   ],
-  ['a card', card('other'), { Enter: 'page', ' ': 'onSpace' }],
+  ['a card', card('other'), { Enter: 'page', ' ': 'onSpace', m: WAVEFORM_MARKER }],
   ['the selected card', card('selected'), { Enter: 'onEnter' }],
   [
     'a dialog',

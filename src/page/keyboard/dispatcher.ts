@@ -150,9 +150,11 @@ const RULES: readonly Rule[] = [
     if (play) return { run: play }
     if (isGridNavigationKey(chord)) return 'leave'
     if (chord === commands.duckShortcut()) return { run: commands.onDuck }
+    const control = press.inside(PRESSABLE)
     const marks =
       chord === commands.waveformMarkerShortcut() &&
-      !press.inside(PRESSABLE) &&
+      // A card keeps the focus after the click that fired it.
+      (!control || control.matches(CARD)) &&
       !blocks.menu &&
       !blocks.dismissable
     return marks ? { run: () => tell(WAVEFORM_MARKER) } : 'leave'
