@@ -101,6 +101,17 @@ test('a start that fails says why and lets go of everything', async () => {
   expect(fake.host.windows.all()).toEqual([])
 })
 
+test('a data folder that takes no files is named as the reason in words', async () => {
+  const fake = await start({}, ({ host }) => {
+    host.app.lock = async () => {
+      throw Object.assign(new Error('listen EACCES: permission denied'), { code: 'EACCES' })
+    }
+  })
+  expect(called(fake, 'error')).toEqual([
+    ['error', expect.anything(), expect.stringContaining('没有权限写入项目文件夹')],
+  ])
+})
+
 test.each([
   ['before its page has come', (window: HostWindow) => queueMicrotask(() => window.destroy())],
   [

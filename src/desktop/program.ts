@@ -17,6 +17,7 @@ import { installQuit, type QuitHold, type QuitStep } from './quit'
 import { runStart, type StartStep } from './start'
 import { storedDataOperations } from './storage/operations'
 import { RotatingLog } from './storage/rotating-log'
+import { writeFailure } from './storage/write-failure'
 import { systemOperations } from './system/operations'
 import { setLocale, t } from './text/localization'
 import { startServer } from './web/start-server'
@@ -68,7 +69,8 @@ async function endFailedStart(
   blankWindow?: HostWindow | null,
 ): Promise<void> {
   log(t('桌面应用启动失败'), error)
-  const reason = error instanceof Error ? error.message : String(error)
+  const told = writeFailure(error)
+  const reason = told instanceof Error ? told.message : String(told)
   await host.dialogs
     .error(t('{0} 无法启动', [PRODUCT_NAME]), t('本地播放器启动失败。\n\n{0}', [reason]))
     .catch((failure) => log(t('桌面应用启动失败'), failure))
