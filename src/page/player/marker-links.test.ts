@@ -28,6 +28,18 @@ it('a marker starts its card on top, and changes nothing else', async () => {
   expect(player.heard()).toEqual({ target: 1 })
 })
 
+it('when the source is started again, its marker is heard again, also while its card still fades away', async () => {
+  const [source, target] = cards
+  const player = await go({ cards: [source!, { ...target!, duration: 30, fadeOut: 6 }] })
+  await player.open('source')
+  await player.advance(4)
+  await player.open('source')
+  await player.advance(2)
+  expect(player.heard().target).toBeLessThan(1)
+  await player.advance(2)
+  expect(player.heard()).toEqual({ source: 1, target: 1 })
+})
+
 it('a marker that a seek jumps over starts nothing, nor one whose link was just removed', async () => {
   const player = await go({ cards })
   await player.open('source')

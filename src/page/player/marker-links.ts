@@ -37,7 +37,11 @@ export function createMarkerLinks(core: PlayerCore): MarkerOps {
         ops.desiredOutputBus(target) === bus
       )
     }
-    if (allowed()) return ops.playCue(requested, { markerInsertion: true, startAllowed: allowed })
+    if (!allowed()) return
+    // A card that is fading away from an earlier start is over: it begins anew and isn't taken for sounding.
+    const stopping = engine.decks.get(requested.id)?.stopRequest
+    if (stopping?.mode === 'rewind') stopping.finish()
+    return ops.playCue(requested, { markerInsertion: true, startAllowed: allowed })
   }
 
   const markerOps: MarkerOps = {
