@@ -86,6 +86,17 @@ test('a sweep selects, with Control it turns the selection round, and a click on
   await expect.poll(selected).toBe('')
 })
 
+test('arrow keys that come faster than the screen is drawn all count', async () => {
+  await card('b').click()
+  await app.page.evaluate(() => {
+    for (let times = 0; times < 3; times++) {
+      const press = new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true, cancelable: true })
+      document.activeElement!.dispatchEvent(press)
+    }
+  })
+  await expect.poll(selected).toBe('d')
+})
+
 test('menus and pickers come and go by Escape, and the music plays on', async () => {
   await card('c').click()
   await app.press('Enter')
@@ -120,6 +131,7 @@ test('the playing card is found again, however far away, and takes the keys', as
 })
 
 test('after a restart every card is where it was, the gaps too', async () => {
+  await card('a').waitFor()
   const before = await board()
   await app.quit()
   await app.open()
