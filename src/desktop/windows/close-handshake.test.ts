@@ -39,6 +39,7 @@ function install(some: Partial<CloseSteps> = {}): CloseHandshake {
     },
   })
   handshake.installClosePersistence(window)
+  window.events.emit('readyToShow', undefined)
   fake.app.on('beforeQuit', handshake.handleBeforeQuit)
   return handshake
 }
@@ -88,6 +89,7 @@ test('staying forgets the quit that led here, and so does a window that goes awa
   }
   window = fake.open(look)
   handshake.installClosePersistence(window)
+  window.events.emit('readyToShow', undefined)
   await agree()
   handshake.acceptAnswer(window.page, asked[0], { ok: true })
   await settle()
@@ -170,6 +172,14 @@ test('a page that dies is not waited for, before or after it is asked', async ()
   window.events.emit('pageGone', { reason: 'crashed', exitCode: 1 })
   await settle()
   expect(window.destroyed).toBe(true)
+})
+
+test('a page that has not come yet is not waited for', async () => {
+  const handshake = install()
+  window = fake.open(look)
+  handshake.installClosePersistence(window)
+  await agree()
+  expect([window.destroyed, asked]).toEqual([true, []])
 })
 
 test('a show that never comes to rest stays open after eight saves', async () => {

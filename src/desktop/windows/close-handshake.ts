@@ -65,8 +65,8 @@ interface WaitingPage {
 export class CloseHandshake {
   readonly #options: CloseHandshakeOptions
   readonly #waiting = new Map<string, WaitingPage>()
-  /** Pages whose process has ended, and with it all that they had not sent to be saved. */
-  readonly #dead = new Set<PageId>()
+  /** Pages with nothing to save: not seen yet, or their process has ended with all that they had not sent. */
+  readonly #absent = new Set<PageId>()
   /** The close under way was started by a quit. */
   #quitRequested = false
   /** The handshake has agreed to a quit; the next one passes. */
@@ -95,6 +95,7 @@ export class CloseHandshake {
   }
 
   installClosePersistence(window: HostWindow): void {
+    this.#absent.add(window.page)
     let approved = false
     let pending = false
     const stay = () => {
@@ -136,10 +137,12 @@ export class CloseHandshake {
       void close()
     })
     window.on('pageGone', () => {
-      this.#dead.add(window.page)
+      this.#absent.add(window.page)
       this.#settlePage(window.page, null)
     })
-    window.on('loaded', () => this.#dead.delete(window.page))
+    for (const present of ['readyToShow', 'loaded'] as const) {
+      window.on(present, () => this.#absent.delete(window.page))
+    }
     window.on('closed', () => {
       this.#options.setClosing(false)
       this.#settlePage(window.page, new Error(t('窗口已关闭')))
@@ -156,7 +159,7 @@ export class CloseHandshake {
 
   /** Asks the page to save; resolves when it reports success. */
   async requestCloseFlush(window: HostWindow): Promise<void> {
-    if (this.#dead.has(window.page)) return
+    if (this.#absent.has(window.page)) return
     const requestId = randomUUID()
     return new Promise((resolve, reject) => {
       const timer = this.#options.timer ?? defaultTimer

@@ -165,11 +165,14 @@ export class ChromiumWindow implements HostWindow {
 
   async load(address: string): Promise<void> {
     if (this.destroyed) throw new ClosedError('The window has closed')
-    const { documents } = await this.#opened.catch((error) => {
+    const opened = await this.#opened.catch((error) => {
+      if (this.destroyed) return null
       // A window that can't be opened will never show why.
       this.ended()
       throw error
     })
+    if (!opened) return
+    const { documents } = opened
     await grantPermissions(this.#platform, this.page, address)
     const first = this.#first
     this.#first = null
