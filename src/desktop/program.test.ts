@@ -150,6 +150,15 @@ test('a first page that does not load ends the start, and closing that window en
   expect(called(fake, 'quit')).toHaveLength(2)
 })
 
+test('a quit that comes before there is a window waits for the start', async () => {
+  const quit = preventable()
+  const fake = await start({}, ({ host, app }) => {
+    host.app.ready = async () => app.emit('beforeQuit', quit)
+  })
+  expect(quit.prevented).toBe(true)
+  expect(called(fake, 'quit')).toHaveLength(1)
+})
+
 test('what is still being written holds the end of the program', async () => {
   const fake = await start()
   const window = fake.windows[0]!

@@ -85,7 +85,14 @@ async function run(context: DesktopContext): Promise<void> {
   const openWindow = () => openMainWindow(context, { closing, pageEndings: pageEndings(context) })
 
   host.app.on('sessionEnds', closing.handleSessionEnd)
-  host.app.on('beforeQuit', closing.handleBeforeQuit)
+  let leaving = false
+  host.app.on('beforeQuit', (quit) => {
+    // What has begun to start would go on behind the end of the program.
+    if (context.starting && !context.mainWindow) {
+      leaving = true
+      quit.prevent()
+    } else closing.handleBeforeQuit(quit)
+  })
   installQuit(host.app, { holds: quitHolds(context), steps: quitSteps(context) }, log)
   host.app.on('windowFocus', (window) => {
     context.focusedWindow = window
@@ -103,6 +110,7 @@ async function run(context: DesktopContext): Promise<void> {
   } catch (error) {
     return fail(error, context.mainWindow)
   }
+  if (leaving) host.app.quit()
   try {
     if (context.mainWindow) await loadMainPage(context)
   } catch (error) {
