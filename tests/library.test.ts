@@ -86,15 +86,16 @@ test('a sweep selects, with Control it turns the selection round, and a click on
   await expect.poll(selected).toBe('')
 })
 
-test('arrow keys that come faster than the screen is drawn all count', async () => {
+test('keys that come faster than the screen is drawn all count', async () => {
   await card('b').click()
   await app.page.evaluate(() => {
-    for (let times = 0; times < 3; times++) {
-      const press = new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true, cancelable: true })
+    for (const key of ['ArrowRight', 'ArrowRight', 'ArrowRight', 'Enter']) {
+      const press = new KeyboardEvent('keydown', { key, code: key, bubbles: true, cancelable: true })
       document.activeElement!.dispatchEvent(press)
     }
   })
-  await expect.poll(selected).toBe('d')
+  await app.page.locator('.playing[data-track-id="d"]').waitFor()
+  await app.press('Escape')
 })
 
 test('menus and pickers come and go by Escape, and the music plays on', async () => {

@@ -51,8 +51,6 @@ export function useNavigation({ view, props, entries, isList, pitch }: Navigatio
   const { visible, selectedIds, primarySelectedId, onSelect } = props
   const { skipTextCues } = useUiPreferences()
   const anchor = useKeyboardAnchor(props)
-  /** The focus is still on its way to the chosen card: a key that comes sooner must not start from the old one. */
-  const focusing = useRef(false)
 
   /** Chooses the next card; `returnTo` keeps the focus when the function menu lies open over the window. */
   function selectDirection(
@@ -63,7 +61,7 @@ export function useNavigation({ view, props, entries, isList, pitch }: Navigatio
     const viewport = view.viewport.current
     const layout = view.layout()
     const cells = entries.map((entry) => (entry.kind === 'track' ? entry.track : null))
-    const from = (focusing.current ? null : focused) ?? anchor.current ?? primarySelectedId ?? selectedIds[0]
+    const from = focused ?? anchor.current ?? primarySelectedId ?? selectedIds[0]
     const current = cells.findIndex((card) => card !== null && card.id === from)
     const seen = viewport && layout ? cardsInView(cells, layout, viewport, isList) : null
     const fallback =
@@ -78,13 +76,10 @@ export function useNavigation({ view, props, entries, isList, pitch }: Navigatio
     else if (layout) scrollIntoView(viewport, layout.boxOf(next))
     view.refresh()
     onSelect(card, 'replace')
-    focusing.current = true
-    requestAnimationFrame(() => {
-      focusing.current = false
-      const stays = returnTo?.isConnected && !hasBlockingPlaybackDialog(document)
-      const element = stays ? returnTo : drawnCard(view, card.id)
-      element?.focus({ preventScroll: true })
-    })
+    // At once: the next key may come before the next frame, and belongs to this card already.
+    const stays = returnTo?.isConnected && !hasBlockingPlaybackDialog(document)
+    const element = stays ? returnTo : drawnCard(view, card.id)
+    element?.focus({ preventScroll: true })
     return true
   }
 
