@@ -85,14 +85,18 @@ async function run(context: DesktopContext): Promise<void> {
   const openWindow = () => openMainWindow(context, { closing, pageEndings: pageEndings(context) })
 
   host.app.on('sessionEnds', closing.handleSessionEnd)
+  host.app.on('beforeQuit', closing.handleBeforeQuit)
+  // Until there is a window to close, the start would go on behind the end of the program.
   let leaving = false
-  host.app.on('beforeQuit', (quit) => {
-    // What has begun to start would go on behind the end of the program.
-    if (context.starting && !context.mainWindow) {
-      leaving = true
-      quit.prevent()
-    } else closing.handleBeforeQuit(quit)
+  const stopHolding = host.app.on('beforeQuit', (quit) => {
+    leaving = true
+    quit.prevent()
   })
+  const openFirstWindow = async () => {
+    await openWindow()
+    stopHolding()
+    if (leaving) host.app.quit()
+  }
   installQuit(host.app, { holds: quitHolds(context), steps: quitSteps(context) }, log)
   host.app.on('windowFocus', (window) => {
     context.focusedWindow = window
@@ -102,15 +106,15 @@ async function run(context: DesktopContext): Promise<void> {
   })
 
   const fail = (error: unknown, blankWindow?: HostWindow | null) => {
+    stopHolding()
     context.starting = false
     return endFailedStart(context, error, blankWindow)
   }
   try {
-    await runStart(startSteps(context, { closing, openWindow }), log)
+    await runStart(startSteps(context, { closing, openWindow: openFirstWindow }), log)
   } catch (error) {
     return fail(error, context.mainWindow)
   }
-  if (leaving) host.app.quit()
   try {
     if (context.mainWindow) await loadMainPage(context)
   } catch (error) {

@@ -32,6 +32,8 @@ export class ChromiumWindow implements HostWindow {
   readonly on: Emitter<WindowEvents>['on']
   destroyed = false
   visible = false
+  /** The browser's name for the page, once it has one. */
+  pageTarget: string | undefined
   #platform: ChromiumPlatform
   #events: Emitter<WindowEvents>
   #options: WindowLook & Partial<WindowOptions>
@@ -84,11 +86,6 @@ export class ChromiumWindow implements HostWindow {
   get address(): string {
     return this.#live?.documents.address ?? 'about:blank'
   }
-  /** The browser's name for the page, once it has one. */
-  get pageTarget(): string | undefined {
-    return this.#live?.id
-  }
-
   show(): void {
     if (this.visible) return
     this.visible = true
@@ -173,16 +170,17 @@ export class ChromiumWindow implements HostWindow {
     })
     if (!opened) return
     const { documents } = opened
-    await grantPermissions(this.#platform, this.page, address)
-    const first = this.#first
-    this.#first = null
-    first?.release()
     try {
+      await grantPermissions(this.#platform, this.page, address)
+      if (this.destroyed) return
+      const first = this.#first
+      this.#first = null
+      first?.release()
       // The browser may have shown a page of its own instead, about what went wrong.
       if (first && (await documents.first()) === 'loaded' && documents.address === first.address) return
       await documents.load(address)
     } catch (error) {
-      if (!this.destroyed || !(error instanceof ClosedError)) throw error
+      if (!this.destroyed) throw error
     }
   }
 
@@ -271,6 +269,7 @@ export class ChromiumWindow implements HostWindow {
     }
     const opened = opening.then(async (target) => {
       const { session } = target
+      this.pageTarget = target.id
       // Before the first page has drawn, the browser would put a ground of its own over that of the window.
       showBackground(session, this.#first ? null : this.#background).catch(() => {})
       this.#listen(session)
