@@ -2,8 +2,8 @@ import { cueStart } from '#shared/show/cue-range'
 import type { AudioTrack } from '#shared/show/records'
 import { cutText } from '#shared/text/cut'
 import type { PlaybackLease } from '../audio/capacity'
+import { playDecoder } from '../audio/decks/begin'
 import type { Deck } from '../audio/decks/deck'
-import { openEnvelope } from '../audio/decks/gain'
 import { decoderRested } from '../audio/decks/rest'
 import { recordPlaybackDiagnostic } from '../shell/diagnostics'
 import type { PlayerCore } from './core'
@@ -121,8 +121,7 @@ class GroupStart {
     const { track, deck } = member
     if (!this.#isCurrent(member, 'waiting')) return
     try {
-      openEnvelope(deck, this.#core.ops.scheduledTrack(track))
-      await this.#withinLimit(deck.audio.play())
+      await this.#withinLimit(playDecoder(deck, this.#core.ops.scheduledTrack(track)))
       if (!this.#isCurrent(member, 'sounding')) return
       confirmDeck(this.#core, deck, track)
       member.started = true

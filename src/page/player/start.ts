@@ -1,9 +1,10 @@
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
+import { playDecoder } from '../audio/decks/begin'
 import type { Deck } from '../audio/decks/deck'
-import { openEnvelope, silenceDeck } from '../audio/decks/gain'
+import { silenceDeck } from '../audio/decks/gain'
 import { decoderRested } from '../audio/decks/rest'
 import { recordPlaybackDiagnostic } from '../shell/diagnostics'
-import { isBusyDeck, type PlayerCore } from './core'
+import { isBusyDeck, type PlayerCore, primaryOf } from './core'
 import { abandonDeck, beginDeck, confirmDeck } from './deck-start'
 import type { StartOps } from './ops'
 import { recordPlaybackList } from './playback-lists'
@@ -79,8 +80,7 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
     await start.route.connect(() => wanted('waiting'))
     await decoderRested(deck)
     if (!wanted('waiting')) return
-    openEnvelope(deck, ops.scheduledTrack(track))
-    await deck.audio.play()
+    await playDecoder(deck, ops.scheduledTrack(track))
     if (!wanted('sounding')) return
   } catch (error) {
     if (deck && !deck.disposed && deck.generation === generation) fail(core, start, track, deck, error)
@@ -96,7 +96,7 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
     }
     if (start.marker) return
     if (memory.bus[bus].commandGeneration === command) takeTransport(core, start, deck)
-    else if (bus === 'main') followUntilNewerSounds(core, id, deck)
+    else followUntilNewerSounds(core, start, deck)
   })
 }
 
@@ -128,8 +128,10 @@ function stillWanted({ library }: PlayerCore, start: StartRequest, deck: Deck, g
 }
 
 /** A newer start gets the transport once it sounds, and it may fail: until then the transport isn't left empty. */
-function followUntilNewerSounds({ store, ops }: PlayerCore, id: string, deck: Deck): void {
-  if (!ops.readPlaybackSession(store.get().playingId)) ops.turnPrimary(id, deck.audio.currentTime || 0)
+function followUntilNewerSounds({ store, ops }: PlayerCore, { id, bus }: StartRequest, deck: Deck): void {
+  if (ops.readPlaybackSession(primaryOf(store.get(), bus))) return
+  if (bus === 'monitor') store.set({ monitorPrimaryId: id })
+  else ops.turnPrimary(id, deck.audio.currentTime || 0)
 }
 
 function takeTransport({ store, memory, clock, ops }: PlayerCore, start: StartRequest, deck: Deck): void {

@@ -213,14 +213,15 @@ export function scheduleTail(param: AudioParam, now: number, left: ReturnType<ty
 /**
  * Opens the envelope just before the decoder starts: an element may report its start after its first
  * samples, and the attack of a card without a fade-in would be cut off. With one, it begins in silence.
- * A decoder at rest gets its speed back, and sounds.
+ * A decoder at rest gets its speed back, and sounds. Answers whether the sound has to rise from silence.
  */
-export function openEnvelope(deck: Deck, track: Track): void {
+export function openEnvelope(deck: Deck, track: Track): boolean {
   cancelRamp(deck)
   const { gain, context } = deck.envelope
   const inSilence = track.fadeIn > 0 || deck.midway
   setParam(gain, inSilence ? 0 : trackGain(track, deck.loudnessEnabled), context.currentTime)
   applyDecoderSettings(deck.audio, track)
+  return inSilence
 }
 
 /** Plans the whole envelope from the current position to the out point; `rise` is its shortest fade-in. */

@@ -1,6 +1,7 @@
 import { memo, useId, useRef } from 'react'
 import type { WaveformDetail } from '#shared/media/waveform-detail'
 import { useCuePosition } from '../../audio/positions'
+import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import '../../waveform/waveform.css'
 import { overviewWaveformGeometry, waveformPaths } from '../../waveform/outlines'
@@ -31,6 +32,8 @@ interface CardWaveformProps {
 
 /** The level of a whole file, with the range that is played and how far it has come. */
 export const CardWaveform = memo(function CardWaveform(props: CardWaveformProps) {
+  // Its name follows the language.
+  useUiPreferences()
   const { title, peaks = NO_PEAKS, detail, active } = props
   const clip = `waveform-played-${useId().replaceAll(':', '')}`
   const shape = detail ? waveformPaths(detail, RESOLUTION) : overviewWaveformGeometry(peaks)

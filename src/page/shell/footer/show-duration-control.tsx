@@ -6,7 +6,7 @@ import { Icon } from '../../controls/icon'
 import { Popover } from '../../controls/popover'
 import { MARK, marked } from '../../marks'
 import { setUiPreferences, useUiPreferences } from '../../preferences/store'
-import { t } from '../../text/i18n'
+import { defaultName, t } from '../../text/i18n'
 import { durationClock, summarizeShowDuration } from './show-duration'
 import './show-duration-control.css'
 
@@ -37,7 +37,7 @@ export const ShowDurationControl = memo(function ShowDurationControl(props: Show
     return summarizeShowDuration(tracks, durationGapSeconds, durationExtraSeconds, usePlaybackRate)
   }, [scope, project, categoryId, selectedTracks, durationGapSeconds, durationExtraSeconds, usePlaybackRate])
   const category = scope === 'category' && project?.categories.find(({ id }) => id === categoryId)
-  const name = scope === 'selection' ? t('框选曲目') : (category || project)?.name || t('全部音乐')
+  const name = scope === 'selection' ? t('框选曲目') : defaultName((category || project)?.name || '全部音乐')
 
   return (
     <>
