@@ -24,9 +24,10 @@ export function messagePage(content: Content, colours: DialogColours, column = f
   })
   const detail = content.detail ? `<p>${escapeHtml(content.detail)}</p>` : ''
   return `<!doctype html>
-<html lang="zh-CN">
+<html lang="zh-CN" translate="no">
 <head>
 <meta charset="utf-8">
+<meta name="google" content="notranslate">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; script-src 'none'">
 <title>${escapeHtml(content.title)}</title>
 <style>
