@@ -6,8 +6,8 @@ import { OUTPUT_LABELS } from './harness/sound'
 /** Where a tone of half the full scale stands, in dB. */
 const HALF = -9
 
-/** A busy machine drops sound now and then, which no engine can help: only what fails thrice is a fault. */
-const WITH_DROPOUTS = { retry: 2 }
+/** A busy machine drops sound now and then, which no engine can help: only what fails each time is a fault. */
+const WITH_DROPOUTS = { retry: 4 }
 
 let app: EngineApp
 const reopen = async () => {

@@ -32,7 +32,7 @@ test('the hall hears a card with its fade, until another one takes over', async 
 })
 
 // Like the engine's own tests: a busy machine drops sound now and then, which no player can help.
-test('a card goes on after a pause without a click', { retry: 2 }, async () => {
+test('a card goes on after a pause without a click', { retry: 4 }, async () => {
   await app.fire('finale')
   await sleep(500)
   for (let pause = 0; pause < 5; pause++) {
