@@ -65,9 +65,6 @@ function faces(): Face[] {
   ]
 }
 
-/** On their way before anything is drawn: the splash shows its letters from the first frame, in their own typeface. */
-const EARLY = ['Inter-Variable.woff2', 'NotoSansSC-Variable.woff2']
-
 /**
  * Ships the typefaces under "/fonts/" with a style sheet "/fonts/fonts.css" that names them. The Chinese one
  * comes in slices, of which the browser fetches only those whose characters a page shows.
@@ -76,11 +73,6 @@ export function fonts(): Plugin {
   return {
     name: 'fonts',
     transformIndexHtml: () => [
-      ...EARLY.map((file) => ({
-        tag: 'link',
-        attrs: { rel: 'preload', href: `/fonts/${file}`, as: 'font', type: 'font/woff2', crossorigin: '' },
-        injectTo: 'head' as const,
-      })),
       { tag: 'link', attrs: { rel: 'stylesheet', href: '/fonts/fonts.css' }, injectTo: 'head' },
     ],
     generateBundle() {

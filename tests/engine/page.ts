@@ -117,6 +117,13 @@ const page = {
       if (left > 0.004) deck.endTimer = env.timer(Math.max(3, (left - 0.03) * 1000), deck.armCueEnd)
       else loopDeckSmoothly(deck, { current: () => true, track: () => track })
     }
+    // A busy machine looks too late now and then: the decoder has run dry and has to start anew.
+    deck.audio.onended = () => {
+      deck.markerPlayback?.loop()
+      deck.audio.currentTime = 0
+      scheduleCueEnvelope(deck, track)
+      void deck.audio.play().then(deck.armCueEnd)
+    }
     deck.armCueEnd()
   },
 

@@ -27,3 +27,12 @@ test('an ordinary browser tells its system itself', () => {
     lang: 'zh-CN',
   })
 })
+
+test('only Windows fetches the typefaces early, each of them once', () => {
+  const early = () => [...document.head.querySelectorAll('link')].map((link) => link.getAttribute('href'))
+  document.head.innerHTML = '<link rel="preload" href="/fonts/NotoSansSC-Variable.woff2">'
+  start({ platform: 'MacIntel' })
+  expect(early()).toHaveLength(1)
+  start({ platform: 'Win32' })
+  expect(early()).toEqual(['/fonts/NotoSansSC-Variable.woff2', '/fonts/Inter-Variable.woff2'])
+})

@@ -11,10 +11,28 @@ interface FirstFrameHost extends Pick<PreferenceHost, 'storage'> {
 
 /** Gives the root element its platform, theme and language before anything is painted: no other look flashes up. */
 export function prepareFirstFrame(host: FirstFrameHost): void {
-  host.document.documentElement.dataset.platform = host.desktop?.platform ?? platformOf(host.navigator)
+  const platform = host.desktop?.platform ?? platformOf(host.navigator)
+  host.document.documentElement.dataset.platform = platform
+  if (platform === 'win32') fetchFontsEarly(host.document)
   const stored = storedUiPreferences(host)
   const { theme, locale } = isRecord(stored) ? stored : {}
   dressDocument(host.document, { theme: normalizeUiTheme(theme), locale: locale === 'en' ? 'en' : 'zh' })
+}
+
+/** Elsewhere the first frame would only wait for them. */
+function fetchFontsEarly({ head }: Document): void {
+  for (const address of ['/fonts/Inter-Variable.woff2', '/fonts/NotoSansSC-Variable.woff2']) {
+    if (head.querySelector(`link[rel=preload][href="${address}"]`)) continue
+    const hint = head.ownerDocument.createElement('link')
+    Object.assign(hint, {
+      rel: 'preload',
+      as: 'font',
+      type: 'font/woff2',
+      crossOrigin: 'anonymous',
+      href: address,
+    })
+    head.append(hint)
+  }
 }
 
 function platformOf({ platform, userAgent }: FirstFrameHost['navigator']): string {
