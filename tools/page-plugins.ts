@@ -73,6 +73,18 @@ export function fonts(): Plugin {
   return {
     name: 'fonts',
     transformIndexHtml: () => [
+      // On its way before anything is drawn: else the name on the splash would change its width before one's eyes.
+      {
+        tag: 'link',
+        attrs: {
+          rel: 'preload',
+          href: '/fonts/Inter-Variable.woff2',
+          as: 'font',
+          type: 'font/woff2',
+          crossorigin: '',
+        },
+        injectTo: 'head',
+      },
       { tag: 'link', attrs: { rel: 'stylesheet', href: '/fonts/fonts.css' }, injectTo: 'head' },
     ],
     generateBundle() {

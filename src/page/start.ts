@@ -1,6 +1,10 @@
 import './theme/tokens.css'
 import './theme/ground.css'
+// Of the splash and what it consists of.
 import './shell/startup-splash.css'
+import './controls/badge.css'
+import './controls/icon.css'
+import './controls/progress.css'
 
 /** A window that can't be seen draws nothing. */
 const LONGEST_WAIT_MS = 200
