@@ -65,6 +65,9 @@ function faces(): Face[] {
   ]
 }
 
+/** A name in another typeface would change its width before one's eyes; it comes a moment later instead. */
+const display = (family: string) => (family === 'Inter' ? 'block' : 'swap')
+
 /**
  * Ships the typefaces under "/fonts/" with a style sheet "/fonts/fonts.css" that names them. The Chinese one
  * comes in slices, of which the browser fetches only those whose characters a page shows.
@@ -73,25 +76,13 @@ export function fonts(): Plugin {
   return {
     name: 'fonts',
     transformIndexHtml: () => [
-      // On its way before anything is drawn: else the name on the splash would change its width before one's eyes.
-      {
-        tag: 'link',
-        attrs: {
-          rel: 'preload',
-          href: '/fonts/Inter-Variable.woff2',
-          as: 'font',
-          type: 'font/woff2',
-          crossorigin: '',
-        },
-        injectTo: 'head',
-      },
       { tag: 'link', attrs: { rel: 'stylesheet', href: '/fonts/fonts.css' }, injectTo: 'head' },
     ],
     generateBundle() {
       const all = faces()
       const rules = all.map(
         ({ family, file, range }) =>
-          `@font-face{font-family:"${family}";src:url(${file}) format("woff2");font-weight:100 900;font-display:swap${range ? `;unicode-range:${range}` : ''}}`,
+          `@font-face{font-family:"${family}";src:url(${file}) format("woff2");font-weight:100 900;font-display:${display(family)}${range ? `;unicode-range:${range}` : ''}}`,
       )
       this.emitFile({ type: 'asset', fileName: 'fonts/fonts.css', source: rules.join('\n') })
       for (const { file, source } of all) {

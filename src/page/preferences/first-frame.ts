@@ -19,7 +19,7 @@ export function prepareFirstFrame(host: FirstFrameHost): void {
   dressDocument(host.document, { theme: normalizeUiTheme(theme), locale: locale === 'en' ? 'en' : 'zh' })
 }
 
-/** Elsewhere the first frame would only wait longer. */
+/** Elsewhere the first frame would only wait for them. */
 function fetchFontsEarly({ head }: Document): void {
   for (const address of ['/fonts/Inter-Variable.woff2', '/fonts/NotoSansSC-Variable.woff2']) {
     if (head.querySelector(`link[rel=preload][href="${address}"]`)) continue
