@@ -1,13 +1,9 @@
 import type { AudioTrack } from '#shared/show/records'
+import { playDecoder } from '../../src/page/audio/decks/begin'
 import { createDeck } from '../../src/page/audio/decks/create'
 import type { Deck, OutputBus } from '../../src/page/audio/decks/deck'
 import { disposeDeck } from '../../src/page/audio/decks/disposal'
-import {
-  applyDeckSettings,
-  openEnvelope,
-  scheduleCueEnvelope,
-  stopDeckWithFade,
-} from '../../src/page/audio/decks/gain'
+import { applyDeckSettings, scheduleCueEnvelope, stopDeckWithFade } from '../../src/page/audio/decks/gain'
 import { loopDeckSmoothly, seekDeckSmoothly } from '../../src/page/audio/decks/seek'
 import { createAudioEngine } from '../../src/page/audio/engine'
 import { attachMarkerLinkPlayback } from '../../src/page/audio/marker-watcher'
@@ -103,9 +99,8 @@ const page = {
     const { deck, track } = cards.get(id)!
     deck.generation += 1
     deck.playRequested = true
-    openEnvelope(deck, track)
     deck.markerPlayback?.begin(deck.audio.currentTime)
-    await deck.audio.play()
+    await playDecoder(deck, track)
     scheduleCueEnvelope(deck, track)
   },
 

@@ -46,7 +46,7 @@ export class Documents {
   #last: { id: string; ended: 'loaded' | 'stopped' | null } = { id: UNNAMED, ended: null }
   /** The newest call of `load`. */
   #wanted: object = {}
-  /** Its first document only fills the window until a page is loaded. */
+  /** A page was asked for; what fills the window until then is nobody's business. */
   #begun = false
   address = 'about:blank'
   /** The top frame is on its way to another document, or to the same one again. */

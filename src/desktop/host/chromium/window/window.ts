@@ -86,6 +86,7 @@ export class ChromiumWindow implements HostWindow {
   get address(): string {
     return this.#live?.documents.address ?? 'about:blank'
   }
+
   show(): void {
     if (this.visible) return
     this.visible = true
