@@ -1,6 +1,6 @@
 import type { LoadedState, SavedState } from '#shared/bridge/records'
-import { isLoadablePersistedState, isPersistedStateDocument } from '#shared/show/library-check'
 import type { PersistedState } from '#shared/show/records'
+import { isLoadablePersistedState, isPersistedStateDocument } from '#shared/show/saved/library-check'
 import { SerialQueue } from '../storage/serial-queue'
 import type { Log, StateStorage } from '../storage/state-storage'
 import { t } from '../text/localization'

@@ -1,5 +1,6 @@
 import { DEFAULT_OUTPUT_FX, normalizeOutputFx } from '#shared/audio/output-fx'
 import type { Stop } from '#shared/scope'
+import { type Observable, observable } from '../../shared/observable'
 import type { AudioHost, PageEnv } from '../env'
 import { diagnosticDeviceId, recordPlaybackDiagnostic } from '../shell/diagnostics'
 import type { Deck } from './decks/deck'
@@ -9,7 +10,6 @@ import { errorName } from './effects/output-protection'
 import { OutputSpectrumStore, type StereoAnalysers } from './meters/analysis-store'
 import { analysisNow } from './meters/levels'
 import { createMonitorOutput, type MonitorOutput } from './monitor/output'
-import { type Observable, observable } from './observable'
 import { createProgrammeChain, type ProgrammeChain } from './programme-chain'
 
 /** Owns the page's one output context, the programme chain, the decks and the monitor bus. */

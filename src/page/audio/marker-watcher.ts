@@ -4,7 +4,7 @@ import {
   type MarkerLinkResult,
   type MarkerLinkSample,
   type MarkerLinkTrigger,
-} from '#shared/show/marker-link-gate'
+} from '#shared/show/markers/marker-link-gate'
 import type { WaveformMarkerLink } from '#shared/show/records'
 import type { PageEnv } from '../env'
 import { MarkerTimer, SAME_POSITION } from './marker-timer'

@@ -1,9 +1,13 @@
-import { allGridTracks, moveTrackToAllSlot, reorderAllTracks } from '#shared/show/all-music-cells'
-import { compareCategorySlots, insertTrackInCategory, moveTrackToSlot } from '#shared/show/category-cells'
-import { nextGap, replaceCards, withCell } from '#shared/show/cells'
-import { type GroupTarget, moveTrackGroup } from '#shared/show/group-move'
-import { reorderById } from '#shared/show/list-order'
-import { sortModeOf, UNCATEGORIZED } from '#shared/show/order'
+import { allGridTracks, moveTrackToAllSlot, reorderAllTracks } from '#shared/show/cells/all-music-cells'
+import {
+  compareCategorySlots,
+  insertTrackInCategory,
+  moveTrackToSlot,
+} from '#shared/show/cells/category-cells'
+import { nextGap, replaceCards, withCell } from '#shared/show/cells/cells'
+import { reorderById } from '#shared/show/cells/list-order'
+import { sortModeOf, UNCATEGORIZED } from '#shared/show/order/order'
+import { type GroupTarget, moveTrackGroup } from '#shared/show/places/group-move'
 import type { Project, Track } from '#shared/show/records'
 import { normalizeProjectSequence } from '#shared/show/shows'
 import { patched } from '#shared/values'

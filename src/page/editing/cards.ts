@@ -1,4 +1,4 @@
-import { clampCuePoint } from '#shared/show/markers'
+import { clampCuePoint } from '#shared/show/markers/markers'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import type { PlayerCore } from '../player/core'
 import { MANUAL_END } from '../player/cue-range'

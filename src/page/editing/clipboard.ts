@@ -1,5 +1,5 @@
-import { type CopiedCategory, pasteCategory, snapshotTracks } from '#shared/show/copies'
-import { sortModeOf } from '#shared/show/order'
+import { sortModeOf } from '#shared/show/order/order'
+import { type CopiedCategory, pasteCategory, snapshotTracks } from '#shared/show/places/copies'
 import type { PlayerCore } from '../player/core'
 import type { EditingOps } from './ops'
 import { copyTracksInto } from './track-copies'

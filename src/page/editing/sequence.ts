@@ -1,11 +1,11 @@
-import type { Project, ShowView } from '#shared/show/records'
 import {
   categorySequence,
   sequenceContains,
   sequenceSelection,
   sequentialInCategory,
   setCategorySequence,
-} from '#shared/show/sequences'
+} from '#shared/show/order/sequences'
+import type { Project, ShowView } from '#shared/show/records'
 import type { OutputBus } from '../audio/decks/deck'
 import { BUSES, type PlayerCore, primaryOf } from '../player/core'
 import { sequenceOnBus } from '../player/playback-lists'

@@ -1,6 +1,6 @@
-import { allGridTracks } from '#shared/show/all-music-cells'
-import { normalizeTrackSlots } from '#shared/show/category-cells'
-import { GRID_CELLS } from '#shared/show/cells'
+import { allGridTracks } from '#shared/show/cells/all-music-cells'
+import { normalizeTrackSlots } from '#shared/show/cells/category-cells'
+import { GRID_CELLS } from '#shared/show/cells/cells'
 import type { ShowView, Track } from '#shared/show/records'
 
 export interface GridCells {

@@ -1,5 +1,5 @@
 import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { UNCATEGORIZED } from '#shared/show/order'
+import { UNCATEGORIZED } from '#shared/show/order/order'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'

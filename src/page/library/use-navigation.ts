@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
-import { type GridDirection, gridNavigationItemIndex } from '#shared/show/list-order'
+import { type GridDirection, gridNavigationItemIndex } from '#shared/show/cells/list-order'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { isPlaybackFocusHandoff, playbackTargetForEvent } from '../keyboard/playback-focus'
 import {

@@ -1,6 +1,6 @@
 import { cueEnd, cueStart } from '#shared/show/cue-range'
+import { sequentialInCategory } from '#shared/show/order/sequences'
 import { isAudioTrack, type Track } from '#shared/show/records'
-import { sequentialInCategory } from '#shared/show/sequences'
 import { clamp } from '#shared/values'
 import type { Deck, OutputBus } from '../audio/decks/deck'
 import { cancelRamp, silenceDeck, trackForDeck } from '../audio/decks/gain'

@@ -1,4 +1,4 @@
-import { observable } from '../audio/observable'
+import { observable } from '../../shared/observable'
 import { BUSES, type PlayerCore } from './core'
 import { abandonDeck } from './deck-start'
 

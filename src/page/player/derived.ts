@@ -1,5 +1,5 @@
-import { allGridTracks } from '#shared/show/all-music-cells'
-import { type CueSearchHit, categoryItems, searchAllCues } from '#shared/show/order'
+import { allGridTracks } from '#shared/show/cells/all-music-cells'
+import { type CueSearchHit, categoryItems, searchAllCues } from '#shared/show/order/order'
 import { isAudioTrack, type Project, type Track } from '#shared/show/records'
 import type { Deck, OutputBus } from '../audio/decks/deck'
 import type { PlayerBase } from './core'

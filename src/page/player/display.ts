@@ -1,7 +1,7 @@
 import { cueLabel } from '#shared/show/cards'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
+import { categorySequence } from '#shared/show/order/sequences'
 import { isAudioTrack, type Project } from '#shared/show/records'
-import { categorySequence } from '#shared/show/sequences'
 import { type StandbyPlaybackStatus, standbyPlaybackStatuses } from '../library/standby-status'
 import type { PlayerCore } from './core'
 import { memo } from './memo'

@@ -1,6 +1,6 @@
 import { quickPlayIndex } from '#shared/keyboard/play-keys'
 import type { ShortcutAction, ShortcutChord } from '#shared/keyboard/shortcuts'
-import { sequentialInCategory } from '#shared/show/sequences'
+import { sequentialInCategory } from '#shared/show/order/sequences'
 import type { PlayerCore } from './core'
 import { memo } from './memo'
 

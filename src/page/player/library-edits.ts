@@ -1,5 +1,5 @@
 import { normalizeNoteTrack } from '#shared/show/cards'
-import { normalizeProjectMarkerLinks } from '#shared/show/marker-links'
+import { normalizeProjectMarkerLinks } from '#shared/show/markers/marker-links'
 import { isNoteTrack, type Project, type Track } from '#shared/show/records'
 import { normalizeCueProject } from '#shared/show/shows'
 import { patched as withFields } from '#shared/values'

@@ -2,7 +2,7 @@ import {
   type NavigationPosition,
   type NavigationScope,
   resolveShowPlaybackNavigation,
-} from '#shared/show/navigation'
+} from '#shared/show/order/navigation'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import type { OutputBus } from '../audio/decks/deck'
 import { type PlayerCore, primaryOf } from './core'

@@ -1,7 +1,11 @@
 import type { MonitorSettings } from '#shared/audio/monitor-settings'
 import type { ShortcutTarget } from '#shared/keyboard/assignment'
 import type { ShortcutChord } from '#shared/keyboard/shortcuts'
-import type { NavigationDirection, NavigationScope, ShowNavigationDecision } from '#shared/show/navigation'
+import type {
+  NavigationDirection,
+  NavigationScope,
+  ShowNavigationDecision,
+} from '#shared/show/order/navigation'
 import type { AudioTrack, Category, PersistedState, Project, ShowView, Track } from '#shared/show/records'
 import type { PlaybackLease } from '../audio/capacity'
 import type { Deck, OutputBus, StopMode } from '../audio/decks/deck'

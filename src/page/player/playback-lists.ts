@@ -1,10 +1,10 @@
-import { type AudioTrack, isAudioTrack, type Project, type ShowView } from '#shared/show/records'
 import {
   playbackSequenceCategory,
   sequenceContains,
   sequentialAudioQueue,
   sequentialInCategory,
-} from '#shared/show/sequences'
+} from '#shared/show/order/sequences'
+import { type AudioTrack, isAudioTrack, type Project, type ShowView } from '#shared/show/records'
 import type { OutputBus } from '../audio/decks/deck'
 import { trimIdleDecks } from '../audio/decks/disposal'
 import { BUSES, type PlayerCore, primaryOf } from './core'

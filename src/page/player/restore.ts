@@ -2,9 +2,8 @@ import { normalizeQuickPlayKey } from '#shared/keyboard/play-keys'
 import { normalizeShortcutMap } from '#shared/keyboard/shortcuts'
 import { normalizeProjectLyrics } from '#shared/lyrics/card-lyrics'
 import { normalizeNoteTrack } from '#shared/show/cards'
-import { normalizeTrackSlots } from '#shared/show/category-cells'
-import { isLoadablePersistedState } from '#shared/show/library-check'
-import { normalizeProjectMarkerLinks } from '#shared/show/marker-links'
+import { normalizeTrackSlots } from '#shared/show/cells/category-cells'
+import { normalizeProjectMarkerLinks } from '#shared/show/markers/marker-links'
 import {
   type AudioTrack,
   isAudioTrack,
@@ -12,7 +11,8 @@ import {
   type Project,
   type Track,
 } from '#shared/show/records'
-import { isValidUiScale, normalizeVolume } from '#shared/show/saved-form'
+import { isLoadablePersistedState } from '#shared/show/saved/library-check'
+import { isValidUiScale, normalizeVolume } from '#shared/show/saved/saved-form'
 import { normalizeCueProject } from '#shared/show/shows'
 import { normalizeGridDimension } from '../library/grid-dimension'
 import { afterProjectPaint } from '../media/after-paint'

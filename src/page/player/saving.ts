@@ -1,6 +1,6 @@
 import type { Stop } from '#shared/scope'
 import type { PersistedState } from '#shared/show/records'
-import { createPersistedProjectPreparer, makePersistedState } from '#shared/show/saved-form'
+import { createPersistedProjectPreparer, makePersistedState } from '#shared/show/saved/saved-form'
 import type { PlayerCore } from './core'
 import type { SavingOps } from './ops'
 import { LIBRARY_KEY } from './restore'

@@ -1,6 +1,6 @@
-import { navigationAudioQueue, selectionForProject } from '#shared/show/order'
+import { navigationAudioQueue, selectionForProject } from '#shared/show/order/order'
+import { sequenceSelection, sequentialInCategory, setCategorySequence } from '#shared/show/order/sequences'
 import { isAudioTrack, type Project, type ShowView, type Track } from '#shared/show/records'
-import { sequenceSelection, sequentialInCategory, setCategorySequence } from '#shared/show/sequences'
 import { resolveTransportPlayingId } from '#shared/transport/followed-card'
 import type { PlayerCore } from './core'
 import type { SelectionOps } from './ops'

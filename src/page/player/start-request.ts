@@ -1,4 +1,4 @@
-import type { NavigationScope } from '#shared/show/navigation'
+import type { NavigationScope } from '#shared/show/order/navigation'
 import type { AudioTrack, Track } from '#shared/show/records'
 import type { PlaybackLease } from '../audio/capacity'
 import type { OutputBus } from '../audio/decks/deck'

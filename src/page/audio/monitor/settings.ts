@@ -1,6 +1,6 @@
 import { type MonitorSettings, normalizeMonitorSettings } from '#shared/audio/monitor-settings'
 import type { DesktopBridge } from '#shared/bridge/table'
-import { type Observable, observable } from '../observable'
+import { type Observable, observable } from '../../../shared/observable'
 
 export interface MonitorSettingsState {
   readonly settings: MonitorSettings

@@ -1,8 +1,8 @@
 import type { Stop } from '#shared/scope'
+import { type Observable, observable } from '../../../shared/observable'
 import type { AudioHost, OutputRecord, PageEnv } from '../../env'
 import { diagnosticDeviceId, recordPlaybackDiagnostic } from '../../shell/diagnostics'
 import { errorName } from '../effects/output-protection'
-import { type Observable, observable } from '../observable'
 
 /** An entry of the list from which the operator picks an output. */
 export interface OutputDeviceOption {

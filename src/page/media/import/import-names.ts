@@ -1,5 +1,5 @@
 import { allowedAudio } from '#shared/media/formats'
-import { UNCATEGORIZED } from '#shared/show/order'
+import { UNCATEGORIZED } from '#shared/show/order/order'
 import type { Category } from '#shared/show/records'
 import { uniqueName } from '#shared/text/unique-name'
 

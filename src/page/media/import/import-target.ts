@@ -1,7 +1,7 @@
-import { isAllTrackSlot } from '#shared/show/all-music-cells'
 import { makeId } from '#shared/show/cards'
-import { sortModeOf } from '#shared/show/order'
-import type { PlacementTarget } from '#shared/show/placement'
+import { isAllTrackSlot } from '#shared/show/cells/all-music-cells'
+import { sortModeOf } from '#shared/show/order/order'
+import type { PlacementTarget } from '#shared/show/places/placement'
 import { ATTRIBUTE } from '../../marks'
 import type { FileDrag, ImportHost } from './import-host'
 

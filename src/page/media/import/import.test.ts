@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import type { AudioImportResult, ImportedMedia } from '#shared/media/records'
-import { isLoadablePersistedState } from '#shared/show/library-check'
 import type { AudioTrack } from '#shared/show/records'
+import { isLoadablePersistedState } from '#shared/show/saved/library-check'
 import type { Answers } from '../../bridge/joined'
 import { createTestDesktop } from '../../testing/desktop'
 import { go, testLibrary, testShow } from '../../testing/player'

@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react'
-import { UI_SCALE_VALUES } from '#shared/show/saved-form'
+import { UI_SCALE_VALUES } from '#shared/show/saved/saved-form'
 import type { OutputDeviceOption } from '../../audio/outputs/devices'
 import { Icon } from '../../controls/icon'
 import { MenuSelect } from '../../controls/menu-select'

@@ -1,7 +1,7 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
+import { isPlayable } from '#shared/show/order/standby'
 import { isAudioTrack, type Track } from '#shared/show/records'
-import { isPlayable } from '#shared/show/standby'
 
 /** Times in seconds. */
 export interface ShowDurationSummary {

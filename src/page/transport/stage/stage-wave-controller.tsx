@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { normalizeWaveformMarkers } from '#shared/show/markers'
+import { normalizeWaveformMarkers } from '#shared/show/markers/markers'
 import { isAudioTrack, type WaveformMarkerLink } from '#shared/show/records'
 import { browserClock } from '../../browser-env'
 import { useUiPreferences } from '../../preferences/store'

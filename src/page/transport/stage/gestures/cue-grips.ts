@@ -1,6 +1,6 @@
 import type { Stop } from '#shared/scope'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
-import { clampCuePoint } from '#shared/show/markers'
+import { clampCuePoint } from '#shared/show/markers/markers'
 import { byClass, CLASS } from '../../../marks'
 import { advanceWaveformDrag, type DragPosition } from '../viewport'
 import type { Press, SeekHost } from './seek'

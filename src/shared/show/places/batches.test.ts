@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { category, frozen, show, song } from '../testing/cards'
-import { Dice } from '../testing/random'
-import { normalizeTrackSlots } from './category-cells'
+import { category, frozen, show, song } from '../../testing/cards'
+import { Dice } from '../../testing/random'
+import { normalizeTrackSlots } from '../cells/category-cells'
+import { type Project, SORT_MODES } from '../records'
 import { insertImportedTracks, type PlacementTarget, placeTrackCopies } from './placement'
-import { type Project, SORT_MODES } from './records'
 
 const ROOMY = [0, 1, 2, 3, 4, 5, 8, 9, 13, 40, 700]
 const LAST_CELLS = [0, 1, 19990, 19995, 19996, 19998, 19999, 20000]

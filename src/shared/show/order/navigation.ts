@@ -1,5 +1,5 @@
+import { type AudioTrack, isAudioTrack, type Project, type ShowView, type Track } from '../records'
 import { navigationAudioQueue } from './order'
-import { type AudioTrack, isAudioTrack, type Project, type ShowView, type Track } from './records'
 import { isPlayable } from './standby'
 
 export interface NavigationScope {

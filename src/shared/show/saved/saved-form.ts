@@ -1,10 +1,10 @@
-import { normalizeProjectLyrics } from '../lyrics/card-lyrics'
-import { patched } from '../values'
-import { normalizeAllTrackSlots } from './all-music-cells'
+import { normalizeProjectLyrics } from '../../lyrics/card-lyrics'
+import { patched } from '../../values'
+import { normalizeAllTrackSlots } from '../cells/all-music-cells'
+import { normalizeProjectMarkerLinks } from '../markers/marker-links'
+import { type AudioTrack, isAudioTrack, type PersistedState, type Project, type Track } from '../records'
+import { normalizeCueProject } from '../shows'
 import { CARD_RULES, CATEGORY_RULES, PROJECT_RULES } from './card-rules'
-import { normalizeProjectMarkerLinks } from './marker-links'
-import { type AudioTrack, isAudioTrack, type PersistedState, type Project, type Track } from './records'
-import { normalizeCueProject } from './shows'
 
 /** Interface scales in percent. */
 export const UI_SCALE_VALUES = [80, 90, 100, 110, 115, 120, 130, 140, 150, 160, 175, 180, 200] as const

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { category, frozen, show, song } from '../testing/cards'
-import type { AudioTrack } from './records'
+import { category, frozen, show, song } from '../../testing/cards'
+import type { AudioTrack } from '../records'
 import { standbyAfter } from './standby'
 
 const waiting = [

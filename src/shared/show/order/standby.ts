@@ -1,6 +1,6 @@
-import { normalizeStandbyTarget } from './cards'
+import { normalizeStandbyTarget } from '../cards'
+import { type AudioTrack, isAudioTrack, type Project, type Track } from '../records'
 import { categoryAudioQueue } from './order'
-import { type AudioTrack, isAudioTrack, type Project, type Track } from './records'
 
 /** The standby room that a card goes on to, or null. */
 export function standbyCategoryFor(project: Project, track: Track): string | null {

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest'
-import { frozen, show, song } from '../testing/cards'
+import { frozen, show, song } from '../../testing/cards'
+import type { Project } from '../records'
 import { moveTrackGroup } from './group-move'
 import { insertCueNote } from './insert'
 import { insertImportedTracks, type PlacementTarget, placeTrackCopies, tailSlot } from './placement'
-import type { Project } from './records'
 
 /** Cards a, b, c … of category "x" on these cells. */
 const onCells = (cells: number[], patch: Partial<Project> = {}, field: 'slot' | 'allSlot' = 'slot') =>

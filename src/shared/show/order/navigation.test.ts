@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { category, frozen, note, show, song } from '../testing/cards'
+import { category, frozen, note, show, song } from '../../testing/cards'
 import { type NavigationRequest, resolveShowPlaybackNavigation } from './navigation'
 
 const project = frozen(

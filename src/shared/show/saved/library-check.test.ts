@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { category, note, show, song } from '../testing/cards'
+import { category, note, show, song } from '../../testing/cards'
 import { isLoadablePersistedState, isPersistedState, isPersistedStateDocument } from './library-check'
 
 const library = (projects: unknown, fields: object = {}) => ({ version: 1, projects, ...fields })

@@ -1,8 +1,8 @@
-import { patched } from '../values'
-import { allGridTracks, hasAllTrackSlots, normalizeAllTrackSlots } from './all-music-cells'
-import { CELL_FIELDS, GRID_CELLS, isCell, joinGrid, replaceCards } from './cells'
-import { reorderById } from './list-order'
-import type { Project, Track } from './records'
+import { patched } from '../../values'
+import { allGridTracks, hasAllTrackSlots, normalizeAllTrackSlots } from '../cells/all-music-cells'
+import { CELL_FIELDS, GRID_CELLS, isCell, joinGrid, replaceCards } from '../cells/cells'
+import { reorderById } from '../cells/list-order'
+import type { Project, Track } from '../records'
 
 /** An exact cell of a category's grid or of the all-music grid. */
 export interface CellPlacement {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { category, frozen, note, show, song } from '../testing/cards'
-import type { Project } from './records'
+import { category, frozen, note, show, song } from '../../testing/cards'
+import type { Project } from '../records'
 import {
   playbackSequenceCategory,
   removeCategoryKeepingMusic,

@@ -1,5 +1,5 @@
-import { cueEnd, cueStart } from './cue-range'
-import { MAX_WAVEFORM_MARKERS, type Track } from './records'
+import { cueEnd, cueStart } from '../cue-range'
+import { MAX_WAVEFORM_MARKERS, type Track } from '../records'
 
 export function isPositive(duration: unknown): duration is number {
   return Number.isFinite(duration) && (duration as number) > 0

@@ -1,5 +1,5 @@
-import { patched } from '../values'
-import { MAX_CATEGORY_TRACK_SLOT, type Track } from './records'
+import { patched } from '../../values'
+import { MAX_CATEGORY_TRACK_SLOT, type Track } from '../records'
 
 /** The field that holds a card's cell: in its category's grid, or in the all-music grid. */
 export type CellField = 'slot' | 'allSlot'

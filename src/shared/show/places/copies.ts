@@ -1,9 +1,9 @@
-import { uniqueName } from '../text/unique-name'
-import { patched } from '../values'
-import { makeId, normalizeNoteTrack, normalizeStandbyTarget } from './cards'
-import { normalizeMarkerLinks, normalizeProjectMarkerLinks, remapMarkerLinks } from './marker-links'
-import { type AudioTrack, type Category, isAudioTrack, type Project, type Track } from './records'
-import { normalizeCueProject } from './shows'
+import { uniqueName } from '../../text/unique-name'
+import { patched } from '../../values'
+import { makeId, normalizeNoteTrack, normalizeStandbyTarget } from '../cards'
+import { normalizeMarkerLinks, normalizeProjectMarkerLinks, remapMarkerLinks } from '../markers/marker-links'
+import { type AudioTrack, type Category, isAudioTrack, type Project, type Track } from '../records'
+import { normalizeCueProject } from '../shows'
 
 export interface CopiedTracks {
   readonly kind: 'tracks'

@@ -1,6 +1,6 @@
-import { isRecord } from '../values'
+import { isRecord } from '../../values'
+import { MAX_MARKER_LINKS, type WaveformMarkerLink } from '../records'
 import { isLinkTarget } from './marker-links'
-import { MAX_MARKER_LINKS, type WaveformMarkerLink } from './records'
 
 /** One reading of a playback clock. */
 export interface MarkerLinkSample {

@@ -1,5 +1,4 @@
-import { patched } from '../values'
-import { navigationAudioQueue } from './order'
+import { patched } from '../../values'
 import {
   type AudioTrack,
   isAudioTrack,
@@ -7,7 +6,8 @@ import {
   type SequentialScope,
   type ShowView,
   type Track,
-} from './records'
+} from '../records'
+import { navigationAudioQueue } from './order'
 
 const primaryView = (project: Project): ShowView => project.sequentialCategoryId ?? null
 

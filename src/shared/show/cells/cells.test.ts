@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { frozen, song } from '../testing/cards'
+import { frozen, song } from '../../testing/cards'
+import type { Track } from '../records'
 import {
   allGridTracks,
   moveTrackToAllSlot,
@@ -8,7 +9,6 @@ import {
   reorderAllTracks,
 } from './all-music-cells'
 import { insertTrackInCategory, moveTrackToSlot, nextFreeSlot, normalizeTrackSlots } from './category-cells'
-import type { Track } from './records'
 
 /** Cards named a, b, c … on these cells. */
 const onCells = (field: 'slot' | 'allSlot', ...cells: (number | undefined)[]) =>

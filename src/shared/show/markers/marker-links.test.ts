@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { frozen, note, show, song } from '../testing/cards'
+import { frozen, note, show, song } from '../../testing/cards'
+import type { Project, Track } from '../records'
 import {
   normalizeMarkerLinks,
   normalizeProjectMarkerLinks,
@@ -8,7 +9,6 @@ import {
   setMarkerLink,
   validateMarkerLink,
 } from './marker-links'
-import type { Project, Track } from './records'
 
 /** A card with a marker on each second, linked in turn to these targets. */
 const linked = (id: string, ...targets: string[]) =>

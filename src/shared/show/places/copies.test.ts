@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { category, frozen, note, show, song } from '../testing/cards'
+import { category, frozen, note, show, song } from '../../testing/cards'
+import type { Track } from '../records'
 import { type CopiedCategory, pasteCategory, remapStandbyTarget, snapshotTracks } from './copies'
-import type { Track } from './records'
 
 describe('copies', () => {
   it('share no list with the live cards', () => {

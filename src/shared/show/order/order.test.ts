@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { category, frozen, note, show, song } from '../testing/cards'
+import { category, frozen, note, show, song } from '../../testing/cards'
+import type { SortMode } from '../records'
 import {
   categoryItems,
   musicControlTarget,
@@ -7,7 +8,6 @@ import {
   searchAllCues,
   selectionForProject,
 } from './order'
-import type { SortMode } from './records'
 
 const ids = (tracks: readonly { id: string }[]) => tracks.map(({ id }) => id).join('')
 

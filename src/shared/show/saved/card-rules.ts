@@ -1,8 +1,17 @@
-import { isAllTrackSlot } from './all-music-cells'
-import { isCardColor, validTagLabel } from './card-fields'
-import { FieldRules, inRange, isFiniteNumber, isFlag, isText, oneOf, optional, required } from './field-rules'
-import { CHANNEL_MODES, SORT_MODES } from './records'
-import { CONTENT_RULES } from './text-content'
+import { isCardColor, validTagLabel } from '../card-fields'
+import { isAllTrackSlot } from '../cells/all-music-cells'
+import {
+  FieldRules,
+  inRange,
+  isFiniteNumber,
+  isFlag,
+  isText,
+  oneOf,
+  optional,
+  required,
+} from '../field-rules'
+import { CHANNEL_MODES, SORT_MODES } from '../records'
+import { CONTENT_RULES } from '../text-content'
 
 type Card = Readonly<Record<string, unknown>>
 

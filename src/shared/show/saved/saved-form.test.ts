@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { category, frozen, note, show, song } from '../testing/cards'
+import { category, frozen, note, show, song } from '../../testing/cards'
+import type { AudioTrack, Project, Track } from '../records'
 import { isPersistedState } from './library-check'
-import type { AudioTrack, Project, Track } from './records'
 import {
   createPersistedProjectPreparer,
   isValidUiScale,

@@ -1,6 +1,6 @@
-import { cueNameCollator } from '../text/collator'
-import { allGridTracks } from './all-music-cells'
-import { compareCategorySlots } from './category-cells'
+import { cueNameCollator } from '../../text/collator'
+import { allGridTracks } from '../cells/all-music-cells'
+import { compareCategorySlots } from '../cells/category-cells'
 import {
   type AudioTrack,
   isAudioTrack,
@@ -8,7 +8,7 @@ import {
   type ShowView,
   type SortMode,
   type Track,
-} from './records'
+} from '../records'
 
 /** Stands for the category of a card that has none. */
 export const UNCATEGORIZED = '未分类'

@@ -1,7 +1,7 @@
-import { isRecord } from '../values'
+import { isRecord } from '../../values'
+import { isText } from '../field-rules'
+import type { PersistedState, PersistedStateDocument } from '../records'
 import { CARD_RULES, CATEGORY_RULES, PROJECT_RULES } from './card-rules'
-import { isText } from './field-rules'
-import type { PersistedState, PersistedStateDocument } from './records'
 
 /** Takes an identifier into the set; false for an unusable one or one that is taken. */
 function claim(ids: Set<string>, id: unknown): boolean {

@@ -1,11 +1,11 @@
-import { patched } from '../values'
-import { allGridTracks } from './all-music-cells'
-import { normalizeTrackSlots } from './category-cells'
-import { CELL_FIELDS, isCell, withCell } from './cells'
+import { patched } from '../../values'
+import { allGridTracks } from '../cells/all-music-cells'
+import { normalizeTrackSlots } from '../cells/category-cells'
+import { CELL_FIELDS, isCell, withCell } from '../cells/cells'
+import type { Placement } from '../cells/list-order'
+import { categoryItems, sortModeOf } from '../order/order'
+import type { Project, Track } from '../records'
 import { insertCards, insertCueNote, wantingCell } from './insert'
-import type { Placement } from './list-order'
-import { categoryItems, sortModeOf } from './order'
-import type { Project, Track } from './records'
 
 /** Where new cards land; without an anchor and a cell, at the end of the category. */
 export interface PlacementTarget {

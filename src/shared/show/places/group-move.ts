@@ -1,8 +1,8 @@
-import { allGridTracks } from './all-music-cells'
-import { type CellField, isCell, joinGrid, redealCells, replaceCards, withCell } from './cells'
-import type { Placement } from './list-order'
-import { categoryItems, sortModeOf } from './order'
-import type { Project, ShowView, Track } from './records'
+import { allGridTracks } from '../cells/all-music-cells'
+import { type CellField, isCell, joinGrid, redealCells, replaceCards, withCell } from '../cells/cells'
+import type { Placement } from '../cells/list-order'
+import { categoryItems, sortModeOf } from '../order/order'
+import type { Project, ShowView, Track } from '../records'
 
 export type GroupTarget =
   | { readonly anchorId: string; readonly placement: Placement; readonly slot?: never }

@@ -1,5 +1,4 @@
-import { isRecord, patched } from '../values'
-import { isPositive, isTimeWithin, roundMarkerTime } from './markers'
+import { isRecord, patched } from '../../values'
 import {
   type AudioTrack,
   isAudioTrack,
@@ -9,7 +8,8 @@ import {
   type Project,
   type Track,
   type WaveformMarkerLink,
-} from './records'
+} from '../records'
+import { isPositive, isTimeWithin, roundMarkerTime } from './markers'
 
 export type MarkerLinkCheck = { readonly ok: true } | { readonly ok: false; readonly error: string }
 

@@ -1,6 +1,6 @@
+import { MAX_CATEGORY_TRACK_SLOT, type Track } from '../records'
 import { GRID_CELLS, isCell, nextGap, redealCells, replaceCards, withCell } from './cells'
 import { type Placement, reorderById } from './list-order'
-import { MAX_CATEGORY_TRACK_SLOT, type Track } from './records'
 
 export const isCategoryTrackSlot = isCell
 
