@@ -23,3 +23,5 @@ export function patched<T extends object>(record: T, patch: Partial<T>): T {
   }
   return next
 }
+
+export const allFinite = (...values: number[]): boolean => values.every(Number.isFinite)

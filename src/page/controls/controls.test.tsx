@@ -4,10 +4,10 @@ import { act, type ReactNode, useRef, useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ESCAPE_DISMISS } from '../marks'
-import { placeBeside } from './clamp-to-window'
 import { ICON_NAMES } from './icon'
 import { MenuSelect } from './menu-select'
-import { useDismiss } from './use-dismiss'
+import { placeBeside } from './surfaces/clamp-to-window'
+import { useDismiss } from './surfaces/use-dismiss'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 

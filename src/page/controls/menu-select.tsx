@@ -1,12 +1,12 @@
 import { type KeyboardEvent, type RefObject, useRef, useState } from 'react'
 import { MARK, marked } from '../marks'
 import { t } from '../text/i18n'
-import './surface.css'
-import './menu.css'
+import './surfaces/surface.css'
+import './surfaces/menu.css'
 import './button.css'
 import { Icon } from './icon'
-import { useDismiss } from './use-dismiss'
-import { usePlacement } from './use-placement'
+import { useDismiss } from './surfaces/use-dismiss'
+import { usePlacement } from './surfaces/use-placement'
 
 interface Option<Value> {
   value: Value

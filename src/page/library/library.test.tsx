@@ -7,10 +7,10 @@ import { category, show, song } from '#shared/testing/cards'
 import { setUiPreferences } from '../preferences/store'
 import type { CardActions, CardProps } from './cards/card-state'
 import { TrackCard } from './cards/track-card'
-import { TRACKS_DRAG } from './drag-types'
+import { playbackLocations, projectMonogram, Sidebar } from './frame/sidebar'
+import { TRACKS_DRAG } from './gestures/drag-types'
 import { Library } from './library'
 import type { LibraryProps } from './props'
-import { playbackLocations, projectMonogram, Sidebar } from './sidebar'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 

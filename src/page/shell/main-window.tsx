@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { Notice } from '../controls/notice'
+import { Notice } from '../controls/surfaces/notice'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
 import type { PlayerState } from '../player/state'

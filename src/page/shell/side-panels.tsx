@@ -1,6 +1,6 @@
 import { type DragEvent, useCallback } from 'react'
 import type { Category, Track } from '#shared/show/records'
-import { Sidebar } from '../library/sidebar'
+import { Sidebar } from '../library/frame/sidebar'
 import { useUiPreferences } from '../preferences/store'
 import { WorkspaceFooter } from './footer/footer'
 import { ShowDurationControl } from './footer/show-duration-control'

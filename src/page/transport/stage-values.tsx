@@ -6,7 +6,7 @@ import { CLASS } from '../marks'
 import { setUiPreferences, useUiPreferences } from '../preferences/store'
 import { useDerived, usePlayer, usePlayerState } from '../shell/use-player'
 import { t } from '../text/i18n'
-import { StageTimeLabel } from './stage/time-label'
+import { StageTimeLabel } from './wave/time-label'
 
 /** From a hundred minutes on the large figure needs more room. */
 const LONG = 6000

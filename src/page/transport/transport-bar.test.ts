@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { describe, expect, it } from 'vitest'
 import { testCard } from '../testing/card'
-import { clockSeconds } from './stage/time-label'
 import { stageState } from './stage-summary'
 import { transportButtonPlaying } from './transport-button'
+import { clockSeconds } from './wave/time-label'
 
 describe('the large clock', () => {
   const track = testCard('card', { duration: 100, cueOut: 90, playbackRate: 2 })

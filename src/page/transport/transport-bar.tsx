@@ -2,10 +2,10 @@ import './transport-bar.css'
 import { useUiPreferences } from '../preferences/store'
 import { useDerived } from '../shell/use-player'
 import { t } from '../text/i18n'
-import { StageWaveController } from './stage/stage-wave-controller'
 import { StageCommands } from './stage-commands'
 import { StageSummary } from './stage-summary'
 import { StageClock, StageOutput } from './stage-values'
+import { StageWaveController } from './wave/stage-wave-controller'
 
 /** What sounds, how long it still lasts, what comes next, and the hand on all of it. */
 export function TransportBar({ platform }: { platform: string }) {

@@ -1,5 +1,5 @@
 import type { Stop } from '#shared/scope'
-import { WINDOW_MARGIN } from '../controls/clamp-to-window'
+import { WINDOW_MARGIN } from '../controls/surfaces/clamp-to-window'
 import { byClass, CLASS } from '../marks'
 
 interface PageWindow {

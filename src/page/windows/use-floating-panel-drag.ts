@@ -1,6 +1,6 @@
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import type { Stop } from '#shared/scope'
-import { type Box, clampToWindow } from '../controls/clamp-to-window'
+import { type Box, clampToWindow } from '../controls/surfaces/clamp-to-window'
 import { ATTRIBUTE, byClass, CLASS } from '../marks'
 import { avoidMacWindowButtons, protectFloatingCaption } from './floating-caption'
 

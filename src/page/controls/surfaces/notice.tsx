@@ -1,10 +1,10 @@
 import { memo } from 'react'
-import { useUiPreferences } from '../preferences/store'
-import { t } from '../text/i18n'
+import { useUiPreferences } from '../../preferences/store'
+import { t } from '../../text/i18n'
 import './surface.css'
 import './notice.css'
-import { Button } from './button'
-import { Icon } from './icon'
+import { Button } from '../button'
+import { Icon } from '../icon'
 
 interface NoticeProps {
   /** Kept in Chinese and translated when shown, so that it follows a change of language. */

@@ -1,10 +1,10 @@
 import { type DragEvent, useRef, useState } from 'react'
 import type { Track } from '#shared/show/records'
-import type { DropPlacement } from '../editing/ops'
-import { ATTRIBUTE, byClass, CLASS } from '../marks'
+import type { DropPlacement } from '../../editing/ops'
+import { ATTRIBUTE, byClass, CLASS } from '../../marks'
+import type { LibraryProps } from '../props'
 import { setCompactTrackPreview } from './drag-image'
 import { TRACK_DRAG, TRACKS_DRAG } from './drag-types'
-import type { LibraryProps } from './props'
 
 const CARD = `${byClass(CLASS.card)}, ${byClass(CLASS.row)}`
 

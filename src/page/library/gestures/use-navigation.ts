@@ -1,27 +1,27 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { type GridDirection, gridNavigationItemIndex } from '#shared/show/cells/list-order'
 import { isAudioTrack, type Track } from '#shared/show/records'
-import { isPlaybackFocusHandoff, playbackTargetForEvent } from '../keyboard/playback-focus'
+import { isPlaybackFocusHandoff, playbackTargetForEvent } from '../../keyboard/playback-focus'
 import {
   asElement,
   hasBlockingPlaybackDialog,
   isCapturingShortcut,
   isPlaybackSettingsBackground,
   isTextEntryTarget,
-} from '../keyboard/playback-surface'
-import { ATTRIBUTE, byMark, MARK } from '../marks'
-import { SCROLL_LIBRARY, SELECT_ADJACENT } from '../player/keyboard'
-import { useUiPreferences } from '../preferences/store'
-import type { LibraryDisplayEntry } from './entries'
+} from '../../keyboard/playback-surface'
+import { ATTRIBUTE, byMark, MARK } from '../../marks'
+import { SCROLL_LIBRARY, SELECT_ADJACENT } from '../../player/keyboard'
+import { useUiPreferences } from '../../preferences/store'
+import type { LibraryDisplayEntry } from '../board/entries'
+import type { ContentBox, LibraryView } from '../board/layout'
 import {
   fullyWithinLibraryViewport,
   intersectsLibraryViewport,
   libraryWheelScrollTop,
   viewportSelectionFallback,
-} from './geometry'
-import type { ContentBox, LibraryView } from './layout'
-import type { LibraryProps } from './props'
-import { drawnCard, scrollToRow } from './use-scrolling'
+} from '../board/scroll-geometry'
+import { drawnCard, scrollToRow } from '../board/use-scrolling'
+import type { LibraryProps } from '../props'
 
 const DIRECTIONS: Readonly<Record<string, GridDirection>> = {
   ArrowLeft: 'left',

@@ -1,7 +1,7 @@
 import { type RefObject, useCallback } from 'react'
-import { ATTRIBUTE } from '../marks'
+import { ATTRIBUTE } from '../../marks'
 import type { LibraryDisplayEntry } from './entries'
-import { emptyGridSlotAtPoint } from './geometry'
+import { emptyGridSlotAtPoint } from './grid-geometry'
 import { measureGrid } from './use-grid-range'
 
 /**

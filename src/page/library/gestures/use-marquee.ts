@@ -7,10 +7,10 @@ import {
   useRef,
   useState,
 } from 'react'
-import type { LibraryDisplayEntry } from './entries'
-import type { LibraryView } from './layout'
+import type { LibraryDisplayEntry } from '../board/entries'
+import type { LibraryView } from '../board/layout'
+import type { LibraryProps } from '../props'
 import { Marquee } from './marquee'
-import type { LibraryProps } from './props'
 
 interface MarqueeInputs {
   surface: RefObject<HTMLElement | null>

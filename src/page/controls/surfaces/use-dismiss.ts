@@ -1,5 +1,5 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from 'react'
-import { ESCAPE_DISMISS, MARK } from '../marks'
+import { ESCAPE_DISMISS, MARK } from '../../marks'
 
 /**
  * For every menu and popover, used by the component that exists while it is open. It closes on Escape

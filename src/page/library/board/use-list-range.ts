@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import type { UiPreferences } from '#shared/preferences/ui-preferences'
-import { LIST_INSET, LIST_ROW_HEIGHTS, listWindow } from './geometry'
+import { LIST_INSET, LIST_ROW_HEIGHTS, listWindow } from './list-geometry'
 
 interface ListView {
   viewport: RefObject<HTMLElement | null>

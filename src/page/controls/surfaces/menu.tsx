@@ -8,7 +8,7 @@ import {
 } from 'react'
 import './surface.css'
 import './menu.css'
-import { Icon, type IconName } from './icon'
+import { Icon, type IconName } from '../icon'
 import { useDismiss } from './use-dismiss'
 import { type Place, usePlacement } from './use-placement'
 

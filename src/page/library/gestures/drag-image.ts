@@ -1,6 +1,6 @@
 import { cueLabel } from '#shared/show/cards'
 import type { Track } from '#shared/show/records'
-import { t } from '../text/i18n'
+import { t } from '../../text/i18n'
 
 const WIDTH = 112
 const HEIGHT = 48

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { song } from '#shared/testing/cards'
+import type { StandbyPlaybackStatus } from '../standby-status'
 import { gridCells } from './cells'
 import { displayTrackIds, libraryDisplayEntries, visibleStandbyStatuses } from './entries'
-import type { StandbyPlaybackStatus } from './standby-status'
 
 const ids = (cells: readonly ({ id: string } | null)[]) => cells.map((cell) => cell?.id ?? '').join()
 

@@ -1,13 +1,13 @@
 import { type CSSProperties, memo, type ReactElement, type ReactNode, type RefObject, useMemo } from 'react'
 import type { Track } from '#shared/show/records'
-import { ATTRIBUTE } from '../marks'
-import { useUiPreferences } from '../preferences/store'
-import { t } from '../text/i18n'
+import { ATTRIBUTE } from '../../marks'
+import { useUiPreferences } from '../../preferences/store'
+import { t } from '../../text/i18n'
 import './slot-grid.css'
+import { StandbyPlaybackCard } from '../cards/standby-tile'
 import { AddTile, type AddTileProps } from './add-tile'
-import { StandbyPlaybackCard } from './cards/standby-tile'
 import type { LibraryDisplayEntry } from './entries'
-import { type EmptyRowSpacer, type GridRange, windowEmptyGridRows } from './geometry'
+import { type EmptyRowSpacer, type GridRange, windowEmptyGridRows } from './grid-geometry'
 
 /** Rows that are gathered into one element while they are out of view. */
 const BLOCK_ROWS = 16

@@ -1,6 +1,6 @@
-import { ATTRIBUTE, byClass, CLASS } from '../marks'
-import { type MarqueeView, marqueeEdgeScrollTop } from './geometry'
-import { contentOffset, type EntryLayout } from './layout'
+import { ATTRIBUTE, byClass, CLASS } from '../../marks'
+import { contentOffset, type EntryLayout } from '../board/layout'
+import { type MarqueeView, marqueeEdgeScrollTop } from '../board/scroll-geometry'
 
 /** How far a press must move to draw a rectangle. */
 const THRESHOLD = 8

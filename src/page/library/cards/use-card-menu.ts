@@ -1,7 +1,7 @@
 import { type MouseEvent, type RefObject, useCallback, useRef, useState } from 'react'
-import { ATTRIBUTE } from '../marks'
+import { ATTRIBUTE } from '../../marks'
+import type { LibraryProps } from '../props'
 import type { OpenMenu } from './card-menu'
-import type { LibraryProps } from './props'
 
 const MENU_WIDTH = 240
 /** Below the button that opens the add menu. */

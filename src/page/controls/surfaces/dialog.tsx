@@ -1,9 +1,9 @@
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useRef } from 'react'
-import { byMark, CLASS, MARK } from '../marks'
-import { t } from '../text/i18n'
+import { byMark, CLASS, MARK } from '../../marks'
+import { t } from '../../text/i18n'
 import './surface.css'
 import './dialog.css'
-import { Button } from './button'
+import { Button } from '../button'
 import { type FirstFocus, keepFocusInside, useDialogFocus } from './dialog-focus'
 
 interface DialogProps extends Omit<ComponentProps<'div'>, 'ref' | 'title' | 'role'> {

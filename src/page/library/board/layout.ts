@@ -1,5 +1,5 @@
 import type { RefObject } from 'react'
-import { LIST_INSET, LIST_ROW_GAP, listMarqueeRange, listRowBox, type Range } from './geometry'
+import { LIST_INSET, LIST_ROW_GAP, listMarqueeRange, listRowBox, type Range } from './list-geometry'
 import { measureGrid } from './use-grid-range'
 
 /** A rectangle in the content of the viewport: it stays where it is while the viewport scrolls. */

@@ -1,17 +1,13 @@
 import { expect, test } from 'vitest'
 import type { LibraryDisplayEntry } from './entries'
+import { emptyGridSlotAtPoint, gridContentWindow, windowEmptyGridRows } from './grid-geometry'
+import { listMarqueeRange, listScrollForIndex, listWindow } from './list-geometry'
 import {
-  emptyGridSlotAtPoint,
-  gridContentWindow,
   libraryWheelScrollTop,
-  listMarqueeRange,
-  listScrollForIndex,
-  listWindow,
   marqueeEdgeScrollTop,
   playbackFollowScroll,
   viewportSelectionFallback,
-  windowEmptyGridRows,
-} from './geometry'
+} from './scroll-geometry'
 
 const LIST = { offset: 3, inset: 3, gap: 4 }
 

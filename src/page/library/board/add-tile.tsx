@@ -1,6 +1,6 @@
-import { Icon } from '../controls/icon'
-import { ATTRIBUTE } from '../marks'
-import { t } from '../text/i18n'
+import { Icon } from '../../controls/icon'
+import { ATTRIBUTE } from '../../marks'
+import { t } from '../../text/i18n'
 
 export interface AddTileProps {
   hasShow: boolean

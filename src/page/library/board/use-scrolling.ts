@@ -1,11 +1,12 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { isAudioTrack } from '#shared/show/records'
-import { ATTRIBUTE } from '../marks'
+import { ATTRIBUTE } from '../../marks'
+import type { LibraryProps } from '../props'
 import { displayTrackIndex, type LibraryDisplayEntry } from './entries'
-import { LIST_INSET, listScrollForIndex, playbackFollowScroll } from './geometry'
 import type { LibraryView } from './layout'
-import type { LibraryProps } from './props'
+import { LIST_INSET, listScrollForIndex } from './list-geometry'
+import { playbackFollowScroll } from './scroll-geometry'
 
 /** Views whose scroll position is remembered. */
 const REMEMBERED_SCOPES = 128

@@ -3,8 +3,8 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { note, song } from '#shared/testing/cards'
+import type { LibraryProps } from '../props'
 import { CardMenu } from './card-menu'
-import type { LibraryProps } from './props'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 

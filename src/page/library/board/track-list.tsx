@@ -1,10 +1,10 @@
 import type { ReactNode, RefObject } from 'react'
 import type { Track } from '#shared/show/records'
-import { t } from '../text/i18n'
+import { t } from '../../text/i18n'
+import { StandbyPlaybackCard } from '../cards/standby-tile'
 import { AddRow, type AddTileProps } from './add-tile'
-import { StandbyPlaybackCard } from './cards/standby-tile'
 import { displayTrackIndex, type LibraryDisplayEntry } from './entries'
-import { listRowBox, type Range } from './geometry'
+import { listRowBox, type Range } from './list-geometry'
 
 /** Names the columns of the list; the rows say the same in words of their own. */
 export function TrackListHeader() {

@@ -1,5 +1,5 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { type CellBox, type GridRange, gridContentWindow } from './geometry'
+import { type CellBox, type GridRange, gridContentWindow } from './grid-geometry'
 
 /** Sizes below which a card gives something up, in px at an interface scale of 100 %. */
 const WIDTH_STEPS = [110, 120, 150, 154, 160, 170, 190, 192]
