@@ -6,10 +6,10 @@ import { installKeyboard } from './keyboard/dispatcher'
 import { installPlaybackFocusHandoff } from './keyboard/playback-focus'
 import { watchFileDrags } from './media/import/file-drags'
 import { createPlayer } from './player/player'
+import { PlayerProvider } from './player/use-player'
 import { getUiPreferences, setUiPreferences, subscribe } from './preferences/store'
 import { MainWindow } from './shell/main-window'
 import { RootLayout } from './shell/root-layout'
-import { PlayerProvider } from './shell/use-player'
 import { getWindowVisible, onWindowVisible } from './windows/window-visibility'
 
 // What must outlive a failure of the drawing is made here, outside the tree.

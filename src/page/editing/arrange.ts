@@ -11,8 +11,8 @@ import { type GroupTarget, moveTrackGroup } from '#shared/show/places/group-move
 import type { Project, Track } from '#shared/show/records'
 import { normalizeProjectSequence } from '#shared/show/shows'
 import { patched } from '#shared/values'
-import type { PlayerCore } from '../player/core'
-import { tracksById } from '../player/library-index'
+import type { PlayerCore } from '../player/core/core'
+import { tracksById } from '../player/core/library-index'
 import type { EditingOps } from './ops'
 
 type ArrangingOps = Pick<

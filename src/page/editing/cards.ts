@@ -1,8 +1,8 @@
 import { clampCuePoint } from '#shared/show/markers/markers'
 import { isAudioTrack, type Track } from '#shared/show/records'
-import type { PlayerCore } from '../player/core'
-import { MANUAL_END } from '../player/cue-range'
-import { patchProjects } from '../player/library-edits'
+import type { PlayerCore } from '../player/core/core'
+import { MANUAL_END } from '../player/core/cue-range'
+import { patchProjects } from '../player/shows/library-edits'
 import type { EditingOps } from './ops'
 
 /** What the cards themselves hold: colours and texts, their points, and whether the show stops after them. */

@@ -1,6 +1,6 @@
 import { sortModeOf } from '#shared/show/order/order'
 import { type CopiedCategory, pasteCategory, snapshotTracks } from '#shared/show/places/copies'
-import type { PlayerCore } from '../player/core'
+import type { PlayerCore } from '../player/core/core'
 import type { EditingOps } from './ops'
 import { copyTracksInto } from './track-copies'
 

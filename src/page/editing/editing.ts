@@ -1,14 +1,14 @@
-import type { PlayerCore } from '../player/core'
+import { createLocating } from '../player/commands/locate'
+import { createViewEdits } from '../player/commands/opening'
+import { createWindowEdits } from '../player/commands/window'
+import type { PlayerCore } from '../player/core/core'
+import { letDecksFollowCards } from '../player/decks/live-decks'
+import { createSequences } from '../player/order/sequence'
 import { createArranging } from './arrange'
 import { createCardEdits } from './cards'
 import { createCopying } from './clipboard'
-import { letDecksFollowCards } from './live-decks'
-import { createLocating } from './locate'
 import { createMarkerEdits } from './markers'
 import type { EditingOps } from './ops'
-import { createSequences } from './sequence'
-import { createViewEdits } from './view'
-import { createWindowEdits } from './window'
 
 /** Everything that the operator does to the library and to the window, apart from playing it. */
 export function createEditing(core: PlayerCore): EditingOps {

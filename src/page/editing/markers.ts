@@ -1,7 +1,7 @@
 import { removeMarkerLink, setMarkerLink, validateMarkerLink } from '#shared/show/markers/marker-links'
 import { addWaveformMarker, removeWaveformMarker } from '#shared/show/markers/markers'
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
-import type { PlayerCore } from '../player/core'
+import type { PlayerCore } from '../player/core/core'
 import type { EditingOps } from './ops'
 
 type MarkerEdits = Pick<

@@ -1,5 +1,5 @@
 import type { ShowView, SortMode, Track } from '#shared/show/records'
-import type { TrackPatch } from '../player/ops'
+import type { TrackPatch } from '../player/core/ops'
 import type { CopySource, CopyTarget } from './track-copies'
 
 export type DropPlacement = 'before' | 'after'

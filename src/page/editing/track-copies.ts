@@ -9,7 +9,7 @@ import { type CopyPlacement, placeTrackCopies } from '#shared/show/places/placem
 import type { Project, Track } from '#shared/show/records'
 import { makeCategory } from '#shared/show/shows'
 import { patched } from '#shared/values'
-import { tracksById } from '../player/library-index'
+import { tracksById } from '../player/core/library-index'
 
 /** Where copies go. A category that the show doesn't have gives way to the show's first one. */
 export interface CopyTarget {

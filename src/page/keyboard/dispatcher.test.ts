@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '#shared/keyboard/shortcuts'
 import { ESCAPE_DISMISS } from '../marks'
-import type { KeyboardCommands } from '../player/keyboard'
+import type { KeyboardCommands } from './commands'
 import { installKeyboard, WAVEFORM_AMPLITUDE, WAVEFORM_MARKER, WAVEFORM_ZOOM } from './dispatcher'
 
 /** What happened: the names of commands and events, in order. */

@@ -8,10 +8,10 @@ import {
   waveformZoomDirection,
 } from '#shared/keyboard/shortcuts'
 import type { Stop } from '#shared/scope'
+import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import { ATTRIBUTE, byClass, byMark, CLASS, ESCAPE_DISMISS, MARK } from '../marks'
-import { COMMAND_FOR_SHORTCUT, type KeyboardCommands } from '../player/keyboard'
-import { recordPlaybackDiagnostic } from '../shell/diagnostics'
 import { t } from '../text/i18n'
+import { COMMAND_FOR_SHORTCUT, type KeyboardCommands } from './commands'
 import { EDITABLE, KeyPressFacts } from './key-press'
 import { isOwnKey } from './own-keys'
 import { focusPlaybackSurface, isOpenNativeSelect } from './playback-surface'

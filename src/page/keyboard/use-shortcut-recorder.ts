@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useState } from 'react'
 import { type ShortcutTarget, shortcutAssignmentProblem } from '#shared/keyboard/assignment'
 import { type ShortcutChord, shortcutFromEvent } from '#shared/keyboard/shortcuts'
-import type { ShortcutAnswer } from '../player/ops'
-import { REFUSED } from '../player/shortcuts'
+import { REFUSED } from '../player/commands/shortcuts'
+import type { ShortcutAnswer } from '../player/core/ops'
 
 /** One recorder's state: hand `button` to the capture button and `feedback` to the line under it. */
 export function useShortcutRecorder(

@@ -2,11 +2,11 @@ import type { ReactNode } from 'react'
 import type { UiPreferences } from '#shared/preferences/ui-preferences'
 import type { Project, ShowView, SortMode, Track } from '#shared/show/records'
 import type { DropPlacement } from '../editing/ops'
-import type { MarkerLinkSource } from '../player/display'
-import type { TrackPatch } from '../player/ops'
-import type { Reveal } from '../player/state'
+import type { MarkerLinkSource } from '../player/commands/display'
+import type { TrackPatch } from '../player/core/ops'
+import type { Reveal } from '../player/core/state'
+import type { StandbyPlaybackStatus } from '../player/order/standby-status'
 import type { SourceLabel } from './cards/card-state'
-import type { StandbyPlaybackStatus } from './standby-status'
 
 /** The cell that a new text card is meant for. */
 export interface CellPlacement {

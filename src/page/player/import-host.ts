@@ -1,5 +1,5 @@
 import type { ImportHost } from '../media/import/import-host'
-import type { PlayerCore } from './core'
+import type { PlayerCore } from './core/core'
 
 /** The Player as an import sees it. */
 export function createImportHost(core: PlayerCore): ImportHost {

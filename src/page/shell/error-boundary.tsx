@@ -1,8 +1,8 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import './failure.css'
 import { Button } from '../controls/button'
+import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import { t } from '../text/i18n'
-import { recordPlaybackDiagnostic } from './diagnostics'
 
 /** The name of whatever was thrown, for the record. */
 export const failureName = (failure: unknown) => (failure instanceof Error && failure.name) || 'Error'

@@ -5,9 +5,9 @@ import { isAudioTrack } from '#shared/show/records'
 import { Notice } from '../controls/surfaces/notice'
 import type { SourceLabel } from '../library/cards/card-state'
 import { Library } from '../library/library'
+import { useDerived, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
-import { useDerived, usePlayer, usePlayerState } from './use-player'
 
 const ALL_MUSIC = '全部音乐'
 

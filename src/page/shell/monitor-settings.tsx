@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { ProMonitorOutputSettings } from '../audio/monitor/panel'
-import { useOutputChoices, usePlayer, usePlayerState } from './use-player'
+import { useOutputChoices, usePlayer, usePlayerState } from '../player/use-player'
 
 /** The monitor's panel with what the Player knows, and may change now. */
 export function MonitorSettings() {

@@ -2,8 +2,8 @@ import { Component, type ReactNode } from 'react'
 import './failure.css'
 import { Button } from '../controls/button'
 import { Icon } from '../controls/icon'
+import { exportPlaybackDiagnostics, recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import { t } from '../text/i18n'
-import { exportPlaybackDiagnostics, recordPlaybackDiagnostic } from './diagnostics'
 import { failureName } from './error-boundary'
 
 interface PanelErrorBoundaryProps {

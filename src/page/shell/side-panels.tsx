@@ -1,10 +1,10 @@
 import { type DragEvent, useCallback } from 'react'
 import type { Category, Track } from '#shared/show/records'
 import { Sidebar } from '../library/frame/sidebar'
+import { useDerived, useOutputChoices, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { WorkspaceFooter } from './footer/footer'
 import { ShowDurationControl } from './footer/show-duration-control'
-import { useDerived, useOutputChoices, usePlayer, usePlayerState } from './use-player'
 
 const NO_CATEGORIES: readonly Category[] = []
 const NO_TRACKS: readonly Track[] = []

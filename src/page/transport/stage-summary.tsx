@@ -6,8 +6,8 @@ import './stage-summary.css'
 import { trackAudioLabels, useTransportAudioTrack } from '../audio/transport-audio'
 import { Icon } from '../controls/icon'
 import { CLASS, MARK, marked } from '../marks'
-import type { TransportView } from '../player/derived'
-import { useDerived, usePlayer } from '../shell/use-player'
+import type { TransportView } from '../player/core/derived'
+import { useDerived, usePlayer } from '../player/use-player'
 import { t } from '../text/i18n'
 
 interface StageState {

@@ -1,6 +1,6 @@
 import './transport-bar.css'
+import { useDerived } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
-import { useDerived } from '../shell/use-player'
 import { t } from '../text/i18n'
 import { StageCommands } from './stage-commands'
 import { StageSummary } from './stage-summary'

@@ -1,6 +1,6 @@
 import type { OutputFx } from '#shared/audio/output-fx'
+import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import type { AudioHost, PageEnv } from '../../env'
-import { recordPlaybackDiagnostic } from '../../shell/diagnostics'
 import { createDuckingControl } from '../effects/ducking'
 import { createOutputProtection } from '../effects/output-protection'
 import { createEffectsRack } from '../effects/rack'

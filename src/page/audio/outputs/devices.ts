@@ -1,7 +1,7 @@
 import type { Stop } from '#shared/scope'
 import { type Observable, observable } from '../../../shared/observable'
+import { diagnosticDeviceId, recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import type { AudioHost, OutputRecord, PageEnv } from '../../env'
-import { diagnosticDeviceId, recordPlaybackDiagnostic } from '../../shell/diagnostics'
 import { errorName } from '../effects/output-protection'
 
 /** An entry of the list from which the operator picks an output. */

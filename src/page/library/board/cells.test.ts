@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { song } from '#shared/testing/cards'
-import type { StandbyPlaybackStatus } from '../standby-status'
+import type { StandbyPlaybackStatus } from '../../player/order/standby-status'
 import { gridCells } from './cells'
 import { displayTrackIds, libraryDisplayEntries, visibleStandbyStatuses } from './entries'
 

@@ -1,6 +1,6 @@
 import type { UiPreferences } from '#shared/preferences/ui-preferences'
 import type { Track } from '#shared/show/records'
-import type { StandbyPlaybackStatus } from '../standby-status'
+import type { StandbyPlaybackStatus } from '../../player/order/standby-status'
 
 /**
  * One cell of the grid or row of the list, in the order in which they are drawn. `baseIndex` counts cards and

@@ -5,7 +5,7 @@ import { cueLabel } from '#shared/show/cards'
 import { isAudioTrack, isNoteTrack, type Track } from '#shared/show/records'
 import { formatTime } from '#shared/text/time'
 import { CLASS } from '../../marks'
-import type { MarkerLinkSource } from '../../player/display'
+import type { MarkerLinkSource } from '../../player/commands/display'
 import { t } from '../../text/i18n'
 import type { CardSurface } from './palette'
 

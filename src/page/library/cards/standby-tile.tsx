@@ -2,8 +2,8 @@ import type { CSSProperties } from 'react'
 import { StatusDot } from '../../controls/badge'
 import { Icon } from '../../controls/icon'
 import { ATTRIBUTE, MARK, marked } from '../../marks'
+import type { StandbyPlaybackStatus } from '../../player/order/standby-status'
 import { t } from '../../text/i18n'
-import type { StandbyPlaybackStatus } from '../standby-status'
 import './standby-tile.css'
 
 interface StandbyPlaybackCardProps {

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { type GridDirection, gridNavigationItemIndex } from '#shared/show/cells/list-order'
 import { isAudioTrack, type Track } from '#shared/show/records'
+import { SCROLL_LIBRARY, SELECT_ADJACENT } from '../../keyboard/commands'
 import { isPlaybackFocusHandoff, playbackTargetForEvent } from '../../keyboard/playback-focus'
 import {
   asElement,
@@ -10,7 +11,6 @@ import {
   isTextEntryTarget,
 } from '../../keyboard/playback-surface'
 import { ATTRIBUTE, byMark, MARK } from '../../marks'
-import { SCROLL_LIBRARY, SELECT_ADJACENT } from '../../player/keyboard'
 import { useUiPreferences } from '../../preferences/store'
 import type { LibraryDisplayEntry } from '../board/entries'
 import type { ContentBox, LibraryView } from '../board/layout'

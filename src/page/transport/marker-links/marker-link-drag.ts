@@ -3,7 +3,7 @@ import { clamp } from '#shared/values'
 import './marker-link-drag.css'
 import { pageBlocks } from '../../keyboard/page-blocks'
 import { ATTRIBUTE, ESCAPE_DISMISS, MARK } from '../../marks'
-import type { MarkerLinkTarget } from '../../player/display'
+import type { MarkerLinkTarget } from '../../player/commands/display'
 
 export interface MarkerLinkDrag {
   /** The frame of the waveform, which took the press. */

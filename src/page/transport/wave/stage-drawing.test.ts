@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { PlaybackClock } from '../../audio/clock'
-import { createStageWaveClock } from '../stage-wave-clock'
+import { createStageWaveClock } from '../../player/decks/stage-wave-clock'
 import { attachStageWaveDrawing, type StageDrawingOptions } from './stage-drawing'
 import { FULL_WAVEFORM } from './viewport'
 

@@ -2,7 +2,7 @@ import { playbackSeconds } from '#shared/audio/playback-rate'
 import { Scope } from '#shared/scope'
 import { formatTime } from '#shared/text/time'
 import { type PlaybackClock, playbackClock } from '../../audio/clock'
-import { type StageWaveClock, stageWaveClock } from '../stage-wave-clock'
+import { type StageWaveClock, stageWaveClock } from '../../player/decks/stage-wave-clock'
 import type { PointerLocation } from './gestures/stage'
 import { hasLength, viewRatio, type WaveformViewport } from './viewport'
 

@@ -2,7 +2,7 @@ import { type MouseEvent, type PointerEvent, type RefObject, useEffect, useRef, 
 import type { Stop } from '#shared/scope'
 import type { Track, WaveformMarkerLink } from '#shared/show/records'
 import { byMark, MARK } from '../../marks'
-import type { MarkerLinkTarget } from '../../player/display'
+import type { MarkerLinkTarget } from '../../player/commands/display'
 import { t } from '../../text/i18n'
 import { beginMarkerLinkDrag, isWaveformMarkerLinkGesture } from '../marker-links/marker-link-drag'
 import type { StageInputs } from './gestures/stage'

@@ -1,0 +1,180 @@
+import { cueEnd, cueStart } from '#shared/show/cue-range'
+import { sequentialInCategory } from '#shared/show/order/sequences'
+import { isAudioTrack, type Track } from '#shared/show/records'
+import { clamp } from '#shared/values'
+import type { Deck, OutputBus } from '../../audio/decks/deck'
+import { cancelRamp, silenceDeck, trackForDeck } from '../../audio/decks/gain'
+import { seekDeckSmoothly } from '../../audio/decks/seek'
+import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
+import { BUSES, type PlayerCore } from '../core/core'
+import { MANUAL_END } from '../core/cue-range'
+import type { CommandOps } from '../core/ops'
+import { STILL_CHECKING } from '../starting/start-check'
+import { firstOfSequence } from './selection'
+
+const NOTHING_SELECTED = '请先单击选择一首音乐'
+
+/** The everyday commands of the transport: play, pause, go on, seek. */
+export function createCommands(core: PlayerCore): CommandOps {
+  const { env, store, memory, library, guards, engine, clock, capacity, seeks, derived, ops } = core
+
+  /** Everything that still waits to start is withdrawn; true when something did. */
+  function cancelStarts(): boolean {
+    const checking = memory.inspections.size > 0
+    capacity.cancel()
+    memory.inspections.clear()
+    for (const bus of BUSES) memory.bus[bus].commandGeneration += 1
+    ops.clearNavigationVisual()
+    const opening = [...engine.decks]
+      .filter(([id, deck]) => deck.pending && deck.audio.paused && !memory.pausedPlayback.has(id))
+      .map(([id]) => id)
+    if (opening.length > 0) ops.stopSelectedDecks(opening, 'pause', 0)
+    return checking || opening.length > 0
+  }
+
+  /** The card that a pause or resume means. */
+  function cardToToggle(): Track | undefined {
+    const { transportMonitorId, playingId, selection } = store.get()
+    const candidates = [
+      transportMonitorId ?? playingId,
+      selection.primaryId,
+      ...engine.decks.keys(),
+      ...memory.pausedPlayback.keys(),
+    ]
+    return library.track(candidates.find((id) => ops.readPlaybackSession(id)))
+  }
+
+  function commitPosition(track: Track, bus: OutputBus, position: number): void {
+    const { id } = track
+    memory.resumePositions.set(id, position)
+    const paused = memory.pausedPlayback.get(id)
+    if (paused && paused.sourceUrl === track.src && paused.outputBus === bus) {
+      memory.pausedPlayback.set(id, { ...paused, position })
+    }
+    const deck = engine.decks.get(id)
+    if (deck) {
+      const atEnd = position >= cueEnd(track) - MANUAL_END
+      if (atEnd) memory.manualEnds.set(id, deck.generation)
+      else memory.manualEnds.delete(id)
+    }
+    if (bus === 'monitor') clock.setTrack(id, position)
+    else if (store.get().playingId === id) ops.turnPrimary(id, position)
+    ops.transportChanged()
+  }
+
+  function seekSounding(track: Track, deck: Deck, bus: OutputBus, target: number): void {
+    const { id } = track
+    const latest = () => trackForDeck(deck, ops.scheduledTrack(library.track(id) ?? track))
+    seekDeckSmoothly(deck, target, {
+      current: () => engine.decks.get(id) === deck && library.track(id) !== undefined,
+      track: latest,
+      committed: (position) => commitPosition(library.track(id) ?? track, bus, position),
+      failed: () => ops.failPlayback(track, deck, '跳转暂未完成，请重新点击播放。'),
+    })
+  }
+
+  return {
+    playSelectionCommand() {
+      if (guards.commands()) return
+      const { ids } = store.get().selection
+      const { playingId } = store.get()
+      const meant = ids.length > 0 ? ids : playingId ? [playingId] : []
+      const active = meant.filter((id) => {
+        const deck = engine.decks.get(id)
+        return deck && (deck.pending || !deck.audio.paused)
+      })
+      if (env.preferences.get().postFadeOut && active.length > 0) ops.stopSelectedDecks(active, 'rewind')
+      else ops.restartSelection()
+    },
+
+    restartSelection() {
+      if (guards.commands()) return
+      const { selected, tracks } = derived.readSelection()
+      const { activeProjectId, activeCategoryId, selection } = store.get()
+      const scope = selected
+        ? ops.captureNavigationScope(selected)
+        : { projectId: activeProjectId, categoryId: activeCategoryId }
+      const project = library.project(scope.projectId)
+      if (project && sequentialInCategory(project, scope.categoryId)) {
+        const first = firstOfSequence(core, project, scope.categoryId)
+        const focus = memory.transportFocusRevision
+        const canFocusOnSuccess = () =>
+          store.get().selection === selection && memory.transportFocusRevision === focus && !guards.commands()
+        if (first) {
+          void ops.playCue(first, { navigationScope: scope, navigationIntent: { canFocusOnSuccess } })
+        }
+        return
+      }
+      if (tracks.length > 1) void ops.playTrackGroup()
+      else ops.playSelected()
+    },
+
+    playSelected() {
+      if (guards.commands()) return
+      const target = derived.readSelection().selected ?? library.track(store.get().playingId)
+      if (!target) ops.notify(NOTHING_SELECTED)
+      else if (isAudioTrack(target)) void ops.playCue(target)
+    },
+
+    toggleCurrentPlayback() {
+      if (guards.commands()) return
+      const withdrew = cancelStarts()
+      const track = cardToToggle()
+      if (!track) {
+        if (withdrew) return
+        const { selected } = derived.readSelection()
+        if (selected && isAudioTrack(selected)) void ops.playCue(selected)
+        else ops.notify(NOTHING_SELECTED)
+        return
+      }
+      const { id } = track
+      ops.followSelectedPlayback([id], id)
+      const deck = engine.decks.get(id)
+      const pausing = deck?.stopRequest?.mode === 'pause'
+      if (deck && (deck.pending || (!deck.audio.paused && !pausing))) {
+        ops.stopSelectedDecks([id], 'pause')
+        return
+      }
+      const refusal = guards.start(track, 'request')
+      if (refusal || track.status !== 'ready') {
+        const message = refusal ? refusal.message : track.error || STILL_CHECKING
+        if (message) ops.notify(message)
+        return
+      }
+      const position = ops.readPlaybackSession(id)?.position ?? 0
+      memory.resumePositions.set(id, Math.max(cueStart(track), position))
+      void ops.playCue(track, { restart: false, resumePaused: true, layered: true })
+    },
+
+    seekTo(ratio, source = 'display') {
+      if (guards.commands() || !Number.isFinite(ratio)) return
+      const view = derived.transport()
+      const track = source === 'main' ? library.track(store.get().playingId) : view.track
+      if (!track?.src || !(track.duration > 0)) return
+      const { id } = track
+      const deck = engine.decks.get(id)
+      if (deck && (deck.pending || deck.stopRequest || deck.isFadingOut)) return
+      recordPlaybackDiagnostic('transport.seek-request', { trackId: id, position: ratio * track.duration })
+      const bus = source === 'main' ? 'main' : view.bus
+      const target = clamp(clamp(ratio, 0, 1) * track.duration, cueStart(track), cueEnd(track))
+      if (source === 'display' && view.stoppedPreview) {
+        seeks.set(track, bus, target)
+        ops.transportChanged()
+        return
+      }
+      if (deck && !deck.audio.paused && !deck.audio.ended) {
+        if (deck.playRequested) seekSounding(track, deck, bus, target)
+        return
+      }
+      if (deck) {
+        deck.markerPlayback?.beforeSeek()
+        cancelRamp(deck)
+        silenceDeck(deck)
+        deck.audio.pause()
+        deck.audio.currentTime = target
+      }
+      seeks.set(track, bus, target)
+      commitPosition(track, bus, target)
+    },
+  }
+}

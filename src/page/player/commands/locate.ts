@@ -1,0 +1,50 @@
+import type { Track } from '#shared/show/records'
+import type { EditingOps } from '../../editing/ops'
+import type { PlayerCore } from '../core/core'
+
+/** Brings a card before the operator's eyes, wherever it lies. */
+export function createLocating({
+  store,
+  memory,
+  library,
+  derived,
+  ops,
+}: PlayerCore): Pick<EditingOps, 'locateTransportTrack' | 'locateFirstError'> {
+  function reveal(track: Track): void {
+    const project = library.projectOf(track.id)
+    if (!project) return
+    store.batch(() => {
+      store.set({
+        search: '',
+        copyTarget: 'tracks',
+        revealTrack: { id: track.id, request: (store.get().revealTrack?.request ?? 0) + 1 },
+      })
+      ops.setActiveProjectId(project.id)
+      ops.setActiveCategoryId(project.categories.find(({ id }) => id === track.categoryId)?.id ?? null)
+      ops.setSelection(track.id)
+      memory.selectionAnchorId = track.id
+    })
+  }
+
+  return {
+    locateTransportTrack() {
+      const { track } = derived.transport()
+      if (track) reveal(track)
+    },
+
+    locateFirstError() {
+      const { projects, showLocked } = store.get()
+      const active = library.activeProject()
+      const broken = [...(active ? [active] : []), ...projects]
+        .flatMap((project) => project.tracks)
+        .find((track) => track.status === 'error')
+      if (!broken) return
+      const project = library.projectOf(broken.id)!
+      if (showLocked && project !== active) {
+        ops.notify(`异常音乐位于演出“${project.name}”，请关闭演出锁后查看`, 'error')
+      } else {
+        reveal(broken)
+      }
+    },
+  }
+}

@@ -1,0 +1,31 @@
+import { isAudioTrack } from '#shared/show/records'
+import type { EditingOps } from '../../editing/ops'
+import type { PlayerCore } from '../core/core'
+
+/** Opening a category, and playing a card out of the library. */
+export function createViewEdits({
+  store,
+  ops,
+}: PlayerCore): Pick<EditingOps, 'chooseCategory' | 'handlePlayTrack'> {
+  return {
+    chooseCategory(id) {
+      const { categoryActivationSerial } = store.get()
+      store.batch(() => {
+        store.set({
+          categoryActivationSerial: categoryActivationSerial + 1,
+          search: '',
+          copyTarget: id === null ? 'tracks' : 'category',
+        })
+        ops.setActiveCategoryId(id)
+        ops.setSelection(null)
+      })
+    },
+
+    handlePlayTrack(track) {
+      ops.selectTrack(track)
+      // Under the show lock, a card of another show can't be selected.
+      const selected = store.get().selection.primaryId === track.id
+      if (selected && isAudioTrack(track)) void ops.playCue(track)
+    },
+  }
+}

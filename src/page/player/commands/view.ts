@@ -1,0 +1,69 @@
+import { isAudioTrack } from '#shared/show/records'
+import { setDeckLoudnessEnabled } from '../../audio/decks/gain'
+import type { PlayerCore } from '../core/core'
+import type { StateOps } from '../core/ops'
+
+/** The setters of the view, and on which bus and with which loop a card plays. */
+export function createView(core: PlayerCore): StateOps {
+  const { store, memory, guards, engine, env } = core
+  const { preferences } = env
+
+  return {
+    setActiveProjectId(id) {
+      if (store.get().activeProjectId !== id) store.set({ activeProjectId: id, activeCategoryId: null })
+    },
+    setActiveCategoryId(id) {
+      if (!guards.commands()) store.set({ activeCategoryId: id })
+    },
+    setSelection(primaryId, ids = primaryId ? [primaryId] : []) {
+      if (guards.commands()) return
+      const before = store.get().selection.ids
+      const same = ids.length === before.length && ids.every((id, at) => id === before[at])
+      store.set({ selection: { primaryId, ids: same ? before : [...ids] } })
+    },
+    setTransportMonitorId(id) {
+      memory.transportFocusRevision += 1
+      store.set({ transportMonitorId: id })
+    },
+    clearNavigationVisual() {
+      memory.navigationVisual = null
+      store.set({ pendingNavigationId: null, navigationFailureReveal: null })
+    },
+    scheduledTrack(track) {
+      return track.loop && store.get().stopAfterPlayingIds.includes(track.id)
+        ? { ...track, loop: false }
+        : track
+    },
+    desiredOutputBus(track) {
+      return isAudioTrack(track) && track.monitorOutput && store.get().monitorSettings.enabled
+        ? 'monitor'
+        : 'main'
+    },
+    deckOutputBus: (id) => engine.decks.get(id)?.outputBus ?? 'main',
+    toggleDucking() {
+      const { duckingEnabled, duckingPercent } = preferences.get()
+      if (guards.commands() || !duckingEnabled) return
+      const duckActive = !store.get().duckActive
+      store.set({ duckActive })
+      engine.setDucking(duckActive, duckingPercent)
+    },
+    setSearch: (search) => store.set({ search }),
+    setGrid: (size) => store.set(size),
+    setUiScale: (uiScale) => store.set({ uiScale }),
+  }
+}
+
+/** Ducking and loudness of what sounds follow the operator's preferences. */
+export function followPreferences({ store, engine, library, env, ops, scope }: PlayerCore): void {
+  const { preferences } = env
+  const apply = () => {
+    const { duckingEnabled, duckingPercent, loudnessEnabled } = preferences.get()
+    if (!duckingEnabled) store.set({ duckActive: false })
+    engine.setDucking(store.get().duckActive, duckingPercent)
+    for (const [id, deck] of engine.decks) {
+      setDeckLoudnessEnabled(deck, ops.scheduledTrack(library.track(id) ?? deck.assetTrack), loudnessEnabled)
+    }
+  }
+  apply()
+  scope.add(preferences.onChange(apply))
+}

@@ -1,0 +1,59 @@
+import type { DesktopBridge } from '#shared/bridge/table'
+import type { Scope } from '#shared/scope'
+import type { Observable } from '../../../shared/observable'
+import type { PlaybackCapacity } from '../../audio/capacity'
+import type { PlaybackClock } from '../../audio/clock'
+import type { Deck, OutputBus } from '../../audio/decks/deck'
+import type { PausedSeekPositions } from '../../audio/decks/paused-positions'
+import type { AudioEngine } from '../../audio/engine'
+import type { OutputDevices } from '../../audio/outputs/devices'
+import type { AudioHost, PageEnv } from '../../env'
+import type { PlayableAudioChecks } from '../../media/playable-audio'
+import type { Waveforms } from '../../media/waveforms'
+import type { PlayerDerived } from './derived'
+import type { Guards } from './guards'
+import type { LibraryIndex } from './library-index'
+import type { PlayerOps } from './ops'
+import type { PlayerMemory, PlayerState } from './state'
+import type { Store } from './store'
+
+/** What every subject of the Player is made from. */
+export interface PlayerBase {
+  readonly audio: AudioHost
+  readonly env: PageEnv
+  readonly desktop: DesktopBridge | undefined
+  readonly store: Store<PlayerState>
+  readonly memory: PlayerMemory
+  readonly library: LibraryIndex
+  readonly guards: Guards
+  /** True while the desktop side moves the project data and prepares its restart. */
+  readonly moving: Observable<boolean>
+  /** What Escape closes before it stops the music, each answering whether it was open. */
+  readonly escapes: Set<() => boolean>
+  readonly engine: AudioEngine
+  readonly clock: PlaybackClock
+  readonly audioChecks: PlayableAudioChecks
+  readonly waveforms: Waveforms
+  readonly capacity: PlaybackCapacity
+  readonly seeks: PausedSeekPositions
+  /** Ends with the window. */
+  readonly scope: Scope
+  readonly ops: PlayerOps
+}
+
+export interface PlayerCore extends PlayerBase {
+  readonly derived: PlayerDerived
+  readonly outputs: OutputDevices
+}
+
+/** The deck sounds, or is on its way to. */
+export function isBusyDeck(deck: Deck): boolean {
+  return !deck.disposed && (deck.pending || deck.playRequested || (!deck.audio.paused && !deck.audio.ended))
+}
+
+export const BUSES: readonly OutputBus[] = ['main', 'monitor']
+
+/** The card that a bus is led by: next and previous, sequences and the transport go by it. */
+export function primaryOf(state: PlayerState, bus: OutputBus): string | null {
+  return bus === 'main' ? state.playingId : state.monitorPrimaryId
+}

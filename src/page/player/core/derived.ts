@@ -1,0 +1,142 @@
+import { allGridTracks } from '#shared/show/cells/all-music-cells'
+import { type CueSearchHit, categoryItems, searchAllCues } from '#shared/show/order/order'
+import { isAudioTrack, type Project, type Track } from '#shared/show/records'
+import type { Deck, OutputBus } from '../../audio/decks/deck'
+import type { PlayerBase } from './core'
+import { tracksById } from './library-index'
+import { memo } from './memo'
+
+/** The card in the transport bar, and how it stands there. */
+export interface TransportView {
+  readonly track: Track | null
+  /** The selected card of a silent window: a click on its waveform sets where it will start. */
+  readonly stoppedPreview: boolean
+  readonly playing: boolean
+  readonly bus: OutputBus
+  /** The card lies in a standby room. */
+  readonly standby: boolean
+  readonly deck: Deck | null
+}
+
+export interface Selection {
+  readonly primaryId: string | null
+  readonly ids: readonly string[]
+  readonly selected: Track | null
+  /** In the order of the library, not of the selection. */
+  readonly tracks: readonly Track[]
+}
+
+/** What views and commands read out of the state. Answers stay the same objects while their inputs do. */
+export interface PlayerDerived {
+  activeProject(): Project | undefined
+  readSelection(): Selection
+  /** The library's list: the open category or the search, in the show's order. */
+  visible(): readonly Track[]
+  searchHits(): readonly CueSearchHit[]
+  transport(): TransportView
+  /** Cards with a media error, in all shows. */
+  errorCount(): number
+}
+
+export function createDerived(core: PlayerBase): PlayerDerived {
+  const { store, library, engine, ops } = core
+  const state = store.get
+
+  const readSelection = memo(
+    () => [state().selection, state().projects],
+    ({ primaryId, ids }, projects): Selection => {
+      const wanted = new Set(ids)
+      const tracks = projects.flatMap((project) => {
+        const here = tracksById(project.tracks)
+        return ids.some((id) => here.has(id)) ? project.tracks.filter((track) => wanted.has(track.id)) : []
+      })
+      return { primaryId, ids, tracks, selected: library.track(primaryId) ?? null }
+    },
+  )
+
+  const searchHits = memo(
+    () => [state().search.trim() ? state().projects : null, state().search],
+    (projects, search): readonly CueSearchHit[] => (projects ? searchAllCues(projects, search) : []),
+  )
+
+  const visible = memo(
+    () => [library.activeProject(), state().activeCategoryId, searchHits(), state().search.trim() !== ''],
+    (project, categoryId, hits, searching): readonly Track[] => {
+      const manual = (project?.sortMode ?? 'manual') === 'manual'
+      if (searching) {
+        const found = hits.map((hit) => hit.track)
+        return manual || !project ? found : categoryItems({ ...project, tracks: found }, null)
+      }
+      if (!project) return []
+      return manual && categoryId === null
+        ? allGridTracks(project.tracks)
+        : categoryItems(project, categoryId)
+    },
+  )
+
+  function findTransport(): Omit<TransportView, 'standby' | 'deck'> {
+    const { selection, playingId, playingIds, transportMonitorId, monitorPrimaryId } = state()
+    const { pendingNavigationId } = state()
+    const primary = ops.readPlaybackSession(playingId)
+    const session = ops.readPlaybackSession(transportMonitorId ?? monitorPrimaryId)
+    const monitor = session?.outputBus === 'monitor' ? session : null
+    const decks = [...engine.decks].filter(([, deck]) => !deck.disposed)
+    const active = decks.some(
+      ([id, deck]) =>
+        deck.stopRequest?.mode !== 'rewind' &&
+        (deck.pending ? !!playingId || id !== pendingNavigationId : !deck.audio.paused && !deck.audio.ended),
+    )
+    const selected = library.track(selection.primaryId)
+    if (selected && isAudioTrack(selected) && !primary && !monitor && !active) {
+      const bus = ops.desiredOutputBus(selected)
+      return { track: selected, stoppedPreview: true, playing: false, bus }
+    }
+    const shown = (track: Track | undefined, bus: OutputBus) => ({
+      track: track ?? null,
+      stoppedPreview: false,
+      playing: !!track && playingIds.includes(track.id),
+      bus,
+    })
+    if (transportMonitorId && monitor) return shown(library.track(transportMonitorId), 'monitor')
+    if (library.track(playingId) || primary || monitor) return shown(library.track(playingId), 'main')
+    const pending = decks
+      .filter(([, deck]) => deck.pending && deck.playRequested && !deck.stopRequest)
+      .map(([id]) => id)
+    const starting = [pendingNavigationId, selection.primaryId].find((id) => id && pending.includes(id))
+    const track = library.track(starting ?? pending.at(-1))
+    return shown(track, track ? ops.desiredOutputBus(track) : 'main')
+  }
+
+  const withRoom = memo(
+    () => {
+      const { track, stoppedPreview, playing, bus } = findTransport()
+      const project = library.projectOf(track?.id)
+      const deck = (!stoppedPreview && track && engine.decks.get(track.id)) || null
+      return [track, stoppedPreview, playing, bus, project?.categories, deck]
+    },
+    (track, stoppedPreview, playing, bus, categories, deck): TransportView => ({
+      track,
+      stoppedPreview,
+      playing,
+      bus,
+      standby: !!categories?.some((category) => category.id === track?.categoryId && category.isStandby),
+      deck,
+    }),
+  )
+
+  return {
+    activeProject: library.activeProject,
+    readSelection,
+    visible,
+    searchHits,
+    transport: withRoom,
+    errorCount: memo(
+      () => [state().projects],
+      (projects) =>
+        projects.reduce(
+          (sum, project) => sum + project.tracks.filter((track) => track.status === 'error').length,
+          0,
+        ),
+    ),
+  }
+}

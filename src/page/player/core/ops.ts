@@ -1,0 +1,265 @@
+import type { MonitorSettings } from '#shared/audio/monitor-settings'
+import type { ShortcutTarget } from '#shared/keyboard/assignment'
+import type { ShortcutChord } from '#shared/keyboard/shortcuts'
+import type {
+  NavigationDirection,
+  NavigationScope,
+  ShowNavigationDecision,
+} from '#shared/show/order/navigation'
+import type { AudioTrack, Category, PersistedState, Project, ShowView, Track } from '#shared/show/records'
+import type { PlaybackLease } from '../../audio/capacity'
+import type { Deck, OutputBus, StopMode } from '../../audio/decks/deck'
+import type { OutputChange } from '../../audio/outputs/handoff'
+import type { EditingOps } from '../../editing/ops'
+import type { ImportOps } from '../../media/import/import-host'
+import type { PlaybackSession, SelectionRecord, StandbySource } from './state'
+
+/** A partial card; a field that is present with `undefined` clears the card's field. */
+export type TrackPatch = Partial<Omit<AudioTrack, 'id' | 'kind'>> | Partial<Omit<Track, 'id' | 'kind'>>
+
+export interface NoticeOps {
+  /** Shows a message in its slot, in place of the one before: information 4.5 s, errors 8 s. */
+  notify(message: string, kind?: 'info' | 'error'): void
+  closeNotice(kind: 'info' | 'error'): void
+}
+
+export interface StateOps {
+  /** Another show begins with all its music. */
+  setActiveProjectId(id: string): void
+  setActiveCategoryId(id: ShowView): void
+  /** Without a list, the primary card is the whole selection. */
+  setSelection(primaryId: string | null, ids?: readonly string[]): void
+  setTransportMonitorId(id: string | null): void
+  clearNavigationVisual(): void
+  /** The card as it is played: one that stops after playing doesn't loop. */
+  scheduledTrack<T extends Track>(track: T): T
+  /** The bus on which the card should sound now. */
+  desiredOutputBus(track: Track): OutputBus
+  deckOutputBus(id: string): OutputBus
+  toggleDucking(): void
+  setSearch(text: string): void
+  setGrid(size: { columns?: number; gridRows?: number }): void
+  setUiScale(percent: number): void
+}
+
+export interface LibraryOps {
+  patchTrack(id: string, patch: TrackPatch): void
+  updateActiveProject(update: (project: Project) => Project): void
+  setTracks(update: (tracks: readonly Track[]) => readonly Track[]): void
+  setCategories(update: (categories: readonly Category[]) => readonly Category[]): void
+  /** Takes the played marks off the active show's cards. */
+  resetPlayedTracks(): void
+}
+
+export interface SessionOps {
+  /** None: refused, and the operator was told. */
+  reservePlaybackStart(tracks: readonly Track[], exclusiveBuses?: readonly OutputBus[]): PlaybackLease | null
+  readPlaybackSession(id: string | null, candidate?: Track): PlaybackSession | null
+  /** The transport of the main bus follows this card, which stands there. */
+  turnPrimary(id: string | null, seconds: number): void
+  /** Something changed about decks, queues or anchors that the transport view shows. */
+  transportChanged(): void
+  /** The card is no longer heard. */
+  removePlaying(id: string): void
+  /** Finds the next primary card of the main bus. */
+  handoffPrimary(finishedId: string): void
+  failPlayback(track: Track, deck: Deck, message: string): void
+}
+
+export interface RestoreOps {
+  /** The card still waits for its media check, or for the answer to reach the library. */
+  isRestoredResourcePending(id: string): boolean
+  /** Checks these cards before all others; answers those that still exist, as they are now. */
+  prepareRestoredTracks(ids: readonly string[]): Promise<Track[]>
+  /** The library reports the cards on screen: they are checked and drawn first. */
+  setResourceVisibleTrackIds(ids: readonly string[]): void
+}
+
+export interface SavingOps {
+  /** The saved form of the library as it is now. */
+  persistedSnapshot(): PersistedState
+  saveDesktopState(snapshot: PersistedState): Promise<{ ok: boolean }>
+  /** Writes what changed since the last write; without `force` at most every 2 s. Fails when the write does. */
+  saveNow(force: boolean): Promise<void>
+  /** A change is waiting to be written. */
+  savePending(): boolean
+}
+
+export interface UpkeepOps {
+  /** Cards without a waveform are looked for again. */
+  wakeWaveformRecovery(): void
+  /** Stored media that nothing names any more can go soon. */
+  requestMediaCollection(): void
+}
+
+export interface DeckOps {
+  /** The card's deck on that bus, built or reused; none when it can't be built now. */
+  ensureDeck(track: Track, requestedBus?: OutputBus): Deck | null
+  /** Called when a start has really sounded. */
+  markDeckPlayed(id: string, deck: Deck): void
+}
+
+export interface NavigationIntent {
+  /** Of the "next" or "previous" that asks for this start. */
+  generation?: number
+  /** The show's progress stays where it is. */
+  preserveAnchor?: boolean
+  /** Pins the sequence; null is the view of all music. */
+  sequenceCategoryId?: ShowView
+  standbySource?: StandbySource | undefined
+  /** Asked when the card sounds: may the transport turn to it? */
+  canFocusOnSuccess?(): boolean
+}
+
+export interface StartOptions {
+  /** Absent means true: from the in point. False resumes. */
+  restart?: boolean
+  /** The start continues a sequence. */
+  fromSequential?: boolean
+  /** Replaces everything on its bus, as a solo card does. */
+  forceExclusive?: boolean
+  /** Started by a marker, on top of whatever sounds. */
+  markerInsertion?: boolean
+  /** Asked before the work and after every wait; false ends the start without a word. */
+  startAllowed?(): boolean
+  navigationScope?: NavigationScope
+  navigationIntent?: NavigationIntent
+  /** A reservation that the caller holds already. */
+  admission?: PlaybackLease
+  /** One card of several that are started together. */
+  layered?: boolean
+  /** Goes on with a paused card as if it had never stopped. */
+  resumePaused?: boolean
+}
+
+export interface StartOps {
+  /** The one way to start a music card, on the bus where it belongs. It reports what went wrong itself. */
+  playCue(track: Track, options?: StartOptions): Promise<void>
+}
+
+export interface StopOps {
+  /** Fades one card out with its own fade; used when another one takes its place. */
+  fadeAndStopDeck(id: string): void
+  /** Without seconds, by each card's own fade when the preference says so, else at once. */
+  stopSelectedDecks(ids: readonly string[], mode: StopMode, seconds?: number): void
+  stopMonitorOutput(): void
+  stopAll(): void
+  fadeStopAll(seconds?: number): void
+  /** The stop button. */
+  requestStopAll(): void
+  /** The Escape key. */
+  requestEscapeStopAll(): void
+}
+
+export interface SelectionOps {
+  selectTrack(track: Track, intent?: 'replace' | 'toggle' | 'range'): void
+  selectManyTracks(ids: Iterable<string>): void
+  /** Decides which sounding card the transport follows after a selection. */
+  followSelectedPlayback(ids: readonly string[], focusedId?: string): void
+  /** Keeps the sequence's subset in step with the selection it is started from. */
+  prepareSequentialStart(project: Project, scope: NavigationScope, selectedIds: readonly string[]): void
+}
+
+export interface CommandOps {
+  /** Enter. */
+  playSelectionCommand(): void
+  restartSelection(): void
+  playSelected(): void
+  /** Space, and the transport's button. */
+  toggleCurrentPlayback(): void
+  /** "main" seeks the primary card, "display" the card that the transport shows. */
+  seekTo(ratio: number, source?: 'display' | 'main'): void
+}
+
+export interface ShowOps {
+  chooseProject(id: string): Promise<void>
+}
+
+export interface VolumeOps {
+  changeVolume(value: number): void
+  /** The volume that the programme's fader stands for: full while the system's own volume does its work. */
+  faderVolume(): number
+  /** The operator's slider moves the computer's own volume. */
+  usesSystemVolume(): boolean
+  /** Before each start: true when the programme plays on the chosen output. */
+  preparePlayback(wanted: () => boolean): Promise<boolean>
+  /** Moves the programme to another output, or back if that fails. */
+  changeOutputDevice(deviceId: string): Promise<OutputChange>
+}
+
+/** What "next" or "previous" would do now, and on which bus. */
+export type NavigationDecision = ShowNavigationDecision & { readonly route: OutputBus }
+
+export interface NavigationOps {
+  captureNavigationScope(track: Track): NavigationScope
+  /** The bus has advanced to this card. */
+  commitShowNavigation(
+    trackId: string,
+    scope: NavigationScope,
+    route: OutputBus,
+    generation?: number,
+    selection?: SelectionRecord,
+  ): void
+  /** A selected card that just stopped counts as the show's progress: "next" goes past it. */
+  retainSelectedProgress(id: string, route: OutputBus): void
+  navigationDecision(direction: NavigationDirection, route?: OutputBus): NavigationDecision
+  navigateTrack(direction: NavigationDirection): Promise<void>
+}
+
+export interface AdvanceOps {
+  /** A card reached its end by itself: decides what follows. */
+  advanceSequential(finishedId: string, generation: number, wasPrimary: boolean): Promise<void>
+}
+
+export interface GroupOps {
+  /** Starts the selected cards together, or those given. */
+  playTrackGroup(options?: { tracks?: readonly Track[]; admission?: PlaybackLease }): Promise<void>
+}
+
+export interface MarkerOps {
+  ensureMarkerPlayback(id: string, deck: Deck): void
+}
+
+export interface MonitorOps {
+  changeMonitorSettings(settings: MonitorSettings): Promise<void>
+  changeTrackMonitorOutput(ids: readonly string[], on: boolean): void
+}
+
+export interface ShortcutAnswer {
+  readonly ok: boolean
+  /** What the recorder shows beside the key. */
+  readonly message: string
+}
+
+export interface ShortcutOps {
+  assignShortcut(target: ShortcutTarget, chord: ShortcutChord | null): ShortcutAnswer
+  resetShortcuts(): ShortcutAnswer
+}
+
+/**
+ * Everything the Player can do. Read an operation from here when you call it, never earlier: the
+ * subjects call each other in circles. An operation keeps its identity as long as the window lives.
+ */
+export interface PlayerOps
+  extends NoticeOps,
+    StateOps,
+    LibraryOps,
+    SessionOps,
+    RestoreOps,
+    SavingOps,
+    UpkeepOps,
+    DeckOps,
+    StartOps,
+    StopOps,
+    SelectionOps,
+    CommandOps,
+    ShowOps,
+    VolumeOps,
+    NavigationOps,
+    AdvanceOps,
+    GroupOps,
+    MarkerOps,
+    MonitorOps,
+    ShortcutOps,
+    EditingOps,
+    ImportOps {}

@@ -1,0 +1,81 @@
+import { cueEnd, cueStart } from '#shared/show/cue-range'
+import type { Track } from '#shared/show/records'
+import type { Deck } from '../../audio/decks/deck'
+import {
+  playbackSettingsKey,
+  RISE_SECONDS,
+  scheduleCueEnvelope,
+  silenceDeck,
+  trackForDeck,
+} from '../../audio/decks/gain'
+import { restDecoder } from '../../audio/decks/rest'
+import type { PlayerCore } from '../core/core'
+
+/** Media elements round the positions that they are given. */
+const SAME_PLACE_SECONDS = 0.001
+
+export interface DeckStart {
+  /** The command of the bus that this start obeys. */
+  command: number
+  restart: boolean
+  /** A paused card goes on: what its markers have started stays started. */
+  resumePaused?: boolean
+  /** Where the operator put the playhead while the card was silent. */
+  position?: number | undefined
+}
+
+/** Takes a deck for a new start: silent, at the right place, every older start void. Answers the new generation. */
+export function beginDeck({ memory }: PlayerCore, deck: Deck, track: Track, start: DeckStart): number {
+  const { audio } = deck
+  const cueIn = cueStart(track)
+  const cueOut = cueEnd(track)
+  const outside = audio.currentTime < cueIn || audio.currentTime >= cueOut
+  const newPass =
+    start.restart ||
+    deck.markerPlayback?.needsBegin() ||
+    (!start.resumePaused && (deck.playedGeneration === undefined || outside))
+
+  memory.startCommands.set(deck, start.command)
+  deck.generation += 1
+  deck.pending = true
+  deck.playRequested = true
+  deck.stopRequest = undefined
+  deck.waiting = false
+  memory.manualEnds.delete(track.id)
+  audio.preload = 'auto'
+  silenceDeck(deck)
+  restDecoder(deck)
+  deck.isFadingOut = false
+  const chosen = start.position !== undefined && start.position < cueOut ? start.position : cueIn
+  const moves = start.position !== undefined || start.restart || outside
+  // A decoder that stands there already is not disturbed: it would only sound later.
+  if (moves && audio.currentTime !== chosen) audio.currentTime = chosen
+  deck.midway = Math.abs(audio.currentTime - cueIn) > SAME_PLACE_SECONDS
+  if (newPass) deck.markerPlayback?.begin(audio.currentTime)
+  return deck.generation
+}
+
+/** The card really sounds: gives it its envelope, its end and its place in the history. */
+export function confirmDeck({ library, ops, seeks }: PlayerCore, deck: Deck, track: Track): void {
+  deck.pending = false
+  const heard = trackForDeck(deck, ops.scheduledTrack(library.track(track.id) ?? track))
+  scheduleCueEnvelope(deck, heard, deck.midway ? RISE_SECONDS : 0)
+  deck.appliedSettings = playbackSettingsKey(heard, deck.loudnessEnabled)
+  deck.armCueEnd()
+  deck.markerPlayback?.refresh()
+  seeks.delete(track.id)
+  ops.markDeckPlayed(track.id, deck)
+}
+
+/** Gives a start up, or ends a failed deck: silent, and whoever still waits for it gives up too. */
+export function abandonDeck(deck: Deck): void {
+  deck.markerPlayback?.cancel()
+  deck.generation += 1
+  deck.pending = false
+  deck.playRequested = false
+  deck.stopRequest = undefined
+  deck.waiting = false
+  silenceDeck(deck)
+  deck.isFadingOut = false
+  deck.audio.pause()
+}

@@ -1,0 +1,81 @@
+import { cueStart } from '#shared/show/cue-range'
+import { isAudioTrack, type Track } from '#shared/show/records'
+import { createDeck } from '../../audio/decks/create'
+import type { Deck } from '../../audio/decks/deck'
+import { disposeDeck } from '../../audio/decks/disposal'
+import { confirmPlaybackHistory } from '../../audio/decks/gain'
+import type { PlayerCore } from '../core/core'
+import type { DeckOps } from '../core/ops'
+import { letIdleDecksGo } from '../starting/playback-lists'
+import { watchDeck } from './deck-events'
+import { abandonDeck } from './deck-start'
+
+const hasSource = (track: Track): track is Track & { src: string } => isAudioTrack(track) && !!track.src
+
+/** Builds the decks of cards, and reuses those that still hold the card's file. */
+export function createDecks(core: PlayerCore): DeckOps {
+  const { audio, env, store, memory, library, guards, engine, ops } = core
+
+  const reusable = (deck: Deck, track: Track) =>
+    deck.sourceUrl === track.src && !deck.audio.error && !deck.disposed && engine.isContextAlive()
+
+  function moveToBus(deck: Deck, id: string, bus: Deck['outputBus']): void {
+    abandonDeck(deck)
+    deck.envelope.disconnect()
+    deck.envelope.connect(bus === 'monitor' ? engine.getMonitorInput() : engine.masterGain!)
+    deck.outputBus = bus
+    if (bus === 'monitor' && store.get().playingId === id) ops.handoffPrimary(id)
+  }
+
+  return {
+    ensureDeck(card, requestedBus) {
+      const track = ops.scheduledTrack(card)
+      if (guards.start(track, 'waiting') || !hasSource(track)) return null
+      const { id } = track
+      const existing = engine.decks.get(id)
+      const bus = requestedBus ?? existing?.outputBus ?? ops.desiredOutputBus(track)
+
+      if (existing && reusable(existing, track)) {
+        if (existing.outputBus !== bus) moveToBus(existing, id, bus)
+        existing.channelRouter?.setMode(track.channelMode)
+        // Trimming starts with the deck that was not used for longest, which is the order of the map.
+        engine.decks.delete(id)
+        engine.decks.set(id, existing)
+        ops.ensureMarkerPlayback(id, existing)
+        return existing
+      }
+      // Only a start opens a deck on the monitor: it has confirmed the device.
+      if (bus === 'monitor' && !requestedBus) return null
+
+      if (existing) {
+        memory.resumePositions.set(id, existing.audio.currentTime || 0)
+        engine.decks.delete(id)
+        disposeDeck(existing)
+      }
+      // Its generations begin anew: an old one says nothing about the new deck's end.
+      memory.bus[bus].handledEnds.delete(id)
+      const context = engine.ensureAudioEngine(ops.faderVolume())
+      const deck = createDeck({
+        audio,
+        env,
+        context,
+        destination: bus === 'monitor' ? engine.getMonitorInput() : engine.masterGain!,
+        outputBus: bus,
+        track,
+        loudnessEnabled: env.preferences.get().loudnessEnabled,
+        position: memory.resumePositions.get(id) ?? cueStart(track),
+      })
+      watchDeck(core, id, deck)
+      engine.decks.set(id, deck)
+      ops.ensureMarkerPlayback(id, deck)
+      letIdleDecksGo(core, id)
+      return deck
+    },
+
+    markDeckPlayed(id, deck) {
+      if (engine.decks.get(id) !== deck || !confirmPlaybackHistory(deck)) return
+      memory.pausedPlayback.delete(id)
+      if (library.track(id)) ops.patchTrack(id, { hasPlayed: true })
+    },
+  }
+}

@@ -1,0 +1,185 @@
+import { cueStart } from '#shared/show/cue-range'
+import type { Deck, StopMode } from '../../audio/decks/deck'
+import { disposeDeck, trimIdleDecks } from '../../audio/decks/disposal'
+import { stopDeckWithFade, trackForDeck } from '../../audio/decks/gain'
+import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
+import { BUSES, type PlayerCore, primaryOf } from '../core/core'
+import type { StopOps } from '../core/ops'
+import { abandonDeck } from './deck-start'
+
+/** Stops of all kinds. What still waits to start is withdrawn first, and the decks come last. */
+export function createStops(core: PlayerCore): StopOps {
+  const { env, store, memory, library, guards, engine, clock, capacity, seeks, ops } = core
+
+  const heard = (id: string, deck: Deck) => {
+    const track = library.track(id)
+    return track && trackForDeck(deck, ops.scheduledTrack(track))
+  }
+
+  const forget = (id: string) => {
+    memory.pausedPlayback.delete(id)
+    seeks.delete(id)
+  }
+
+  const endSequence = (bus: (typeof BUSES)[number]) => {
+    const state = memory.bus[bus]
+    state.commandGeneration += 1
+    state.queue = []
+    state.handledEnds.clear()
+  }
+
+  /** Nothing may start, go on or be resumed after this; the decks themselves are still untouched. */
+  function endEverything(): void {
+    capacity.cancel()
+    for (const bus of BUSES) {
+      const primary = primaryOf(store.get(), bus)
+      if (primary) ops.retainSelectedProgress(primary, bus)
+      endSequence(bus)
+    }
+    memory.navigationAttempt = null
+    memory.navigationGeneration += 1
+    ops.clearNavigationVisual()
+    memory.selectionPreload?.()
+    memory.selectionPreload = null
+    memory.resumePositions.clear()
+    memory.pausedPlayback.clear()
+    memory.inspections.clear()
+    seeks.clear()
+  }
+
+  function leaveTransport(): void {
+    store.set({ monitorPrimaryId: null })
+    ops.setTransportMonitorId(null)
+    ops.turnPrimary(null, 0)
+  }
+
+  function stopDeck(id: string, deck: Deck, mode: StopMode, seconds: number | undefined): void {
+    const wasPaused = memory.pausedPlayback.has(id)
+    const goesOn = !deck.audio.paused || (deck.playRequested && !deck.pending) || wasPaused
+    const paused =
+      mode === 'pause' && deck.stopRequest?.mode !== 'rewind' && goesOn
+        ? { sourceUrl: deck.sourceUrl, position: deck.audio.currentTime, outputBus: deck.outputBus }
+        : null
+    if (paused) memory.pausedPlayback.set(id, paused)
+    if (primaryOf(store.get(), deck.outputBus) === id) ops.retainSelectedProgress(id, deck.outputBus)
+
+    const track = heard(id, deck)
+    const ownFade = env.preferences.get().postFadeOut ? (track?.fadeOut ?? 0) : 0
+    const finished = (how: StopMode) => {
+      if (engine.decks.get(id) !== deck) return
+      seeks.delete(id)
+      const position = deck.audio.currentTime
+      memory.resumePositions.set(id, position)
+      if (paused && memory.pausedPlayback.get(id) === paused) {
+        if (how === 'pause') memory.pausedPlayback.set(id, { ...paused, position })
+        else memory.pausedPlayback.delete(id)
+      }
+      store.batch(() => {
+        if (how === 'rewind' && store.get().monitorPrimaryId === id) store.set({ monitorPrimaryId: null })
+        ops.removePlaying(id)
+        if (store.get().playingId !== id) return
+        if (how === 'rewind') ops.handoffPrimary(id)
+        else ops.turnPrimary(id, position)
+      })
+    }
+    stopDeckWithFade(deck, track, seconds ?? ownFade, mode, finished, seconds !== undefined)
+  }
+
+  function clearOvertakenMark(ids: readonly string[]): void {
+    const attempt = memory.navigationAttempt
+    if (!attempt || attempt.generation !== memory.navigationGeneration) return
+    const { trackId } = attempt.anchor
+    if (ids.includes(trackId) && !engine.decks.get(trackId)?.pending) ops.clearNavigationVisual()
+  }
+
+  return {
+    fadeAndStopDeck(id) {
+      forget(id)
+      const deck = engine.decks.get(id)
+      if (!deck) return
+      const track = heard(id, deck)
+      stopDeckWithFade(deck, track, track?.fadeOut ?? 0, 'rewind', () => {
+        if (deck.disposed || engine.decks.get(id) !== deck) return
+        seeks.delete(id)
+        ops.removePlaying(id)
+        if (store.get().playingId === id) ops.handoffPrimary(id)
+      })
+      memory.fadeTails.set(deck, deck.generation)
+    },
+
+    stopSelectedDecks(ids, mode, seconds) {
+      recordPlaybackDiagnostic('transport.stop-request', { reason: mode, count: ids.length })
+      if (guards.commands()) return
+      capacity.cancel(ids)
+      if (mode === 'rewind') ids.forEach(forget)
+      for (const bus of BUSES) if (ids.some((id) => ops.deckOutputBus(id) === bus)) endSequence(bus)
+      store.batch(() => {
+        for (const id of ids) {
+          memory.inspections.delete(id)
+          const deck = engine.decks.get(id)
+          if (deck) stopDeck(id, deck, mode, seconds)
+        }
+        clearOvertakenMark(ids)
+        ops.transportChanged()
+      })
+    },
+
+    stopMonitorOutput() {
+      for (const [id, paused] of memory.pausedPlayback) {
+        if (paused.outputBus === 'monitor') memory.pausedPlayback.delete(id)
+      }
+      capacity.cancelBus('monitor')
+      memory.monitorConfigGeneration += 1
+      endSequence('monitor')
+      store.batch(() => {
+        store.set({ monitorPrimaryId: null })
+        ops.setTransportMonitorId(null)
+        for (const [id, deck] of engine.decks) {
+          if (deck.outputBus !== 'monitor') continue
+          memory.pausedPlayback.delete(id)
+          memory.resumePositions.set(id, deck.audio.currentTime || 0)
+          disposeDeck(deck)
+          engine.decks.delete(id)
+          ops.removePlaying(id)
+        }
+      })
+      engine.disableMonitorOutput()
+    },
+
+    stopAll() {
+      recordPlaybackDiagnostic('transport.stop-all', { source: 'command' })
+      store.batch(() => {
+        endEverything()
+        for (const [id, deck] of engine.decks) {
+          abandonDeck(deck)
+          const track = library.track(id)
+          deck.audio.currentTime = track ? cueStart(track) : 0
+        }
+        store.set({ playingIds: [] })
+        clock.setTracks({})
+        leaveTransport()
+      })
+      trimIdleDecks(engine.decks, memory.resumePositions, null)
+    },
+
+    fadeStopAll(seconds) {
+      store.batch(() => {
+        endEverything()
+        ops.stopSelectedDecks([...engine.decks.keys()], 'rewind', seconds)
+        leaveTransport()
+      })
+    },
+
+    requestStopAll() {
+      const { stopButtonFadeOut, stopButtonFadeOutSeconds } = env.preferences.get()
+      if (stopButtonFadeOut) ops.fadeStopAll(stopButtonFadeOutSeconds)
+      else ops.stopAll()
+    },
+
+    requestEscapeStopAll() {
+      const { escapeFadeOut, escapeFadeOutSeconds } = env.preferences.get()
+      if (escapeFadeOut) ops.fadeStopAll(escapeFadeOutSeconds)
+      else ops.stopAll()
+    },
+  }
+}

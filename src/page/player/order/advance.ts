@@ -1,0 +1,152 @@
+import { nextSequentialItem } from '#shared/show/cells/list-order'
+import { sequenceContains, sequentialAudioQueue } from '#shared/show/order/sequences'
+import { standbyAfter } from '#shared/show/order/standby'
+import { type AudioTrack, isAudioTrack } from '#shared/show/records'
+import type { PlaybackLease } from '../../audio/capacity'
+import type { OutputBus } from '../../audio/decks/deck'
+import { type PlayerCore, primaryOf } from '../core/core'
+import { isEmptyRange } from '../core/cue-range'
+import type { AdvanceOps } from '../core/ops'
+import type { PlaybackList } from '../core/state'
+
+/** What follows when a card has reached its end by itself; the same on both buses, each for itself. */
+export function createAdvance(core: PlayerCore): AdvanceOps {
+  const { store, memory, library, guards, engine, derived, ops } = core
+
+  /** Another card of the bus sounds or starts; what a marker started on top doesn't count. */
+  function othersPlay(bus: OutputBus, finishedId: string): boolean {
+    const checked = [...memory.inspections].some(([id, { marker }]) => {
+      const track = library.track(id)
+      return !marker && id !== finishedId && track && ops.desiredOutputBus(track) === bus
+    })
+    if (checked) return true
+    return [...engine.decks].some(
+      ([id, deck]) =>
+        id !== finishedId &&
+        deck.outputBus === bus &&
+        !deck.disposed &&
+        !memory.playbackLists.get(id)?.markerInsertion &&
+        (deck.pending || (!deck.audio.paused && !deck.audio.ended)),
+    )
+  }
+
+  function markHandled(bus: OutputBus, id: string, generation: number): boolean {
+    const { handledEnds } = memory.bus[bus]
+    if (handledEnds.get(id) === generation) return false
+    handledEnds.set(id, generation)
+    ops.retainSelectedProgress(id, bus)
+    return true
+  }
+
+  function endMarkedCard(bus: OutputBus, id: string, generation: number, wasPrimary: boolean): void {
+    const { stopAfterPlayingIds } = store.get()
+    store.set({ stopAfterPlayingIds: stopAfterPlayingIds.filter((other) => other !== id) })
+    markHandled(bus, id, generation)
+    if (!wasPrimary) return
+    memory.bus[bus].queue = []
+    if (bus === 'monitor') store.set({ monitorPrimaryId: null })
+  }
+
+  function jumpToStandby(bus: OutputBus, finished: AudioTrack, generation: number, list: PlaybackList) {
+    const project = library.project(list.projectId)!
+    const endedByHand = memory.manualEnds.get(finished.id) === generation
+    const next = standbyAfter(project, finished, endedByHand)
+    if (!next || ops.desiredOutputBus(next) !== bus) return false
+    memory.bus[bus].queue = []
+    const { id, categoryId } = finished
+    const standbySource = list.standbySource ?? { projectId: project.id, categoryId, trackId: id }
+    void ops.playCue(next, { navigationIntent: { preserveAnchor: true, standbySource } })
+    return true
+  }
+
+  /** The next card that can play, out of the library as it is at this moment. */
+  function findNext(bus: OutputBus, finishedId: string, list: PlaybackList): AudioTrack | undefined {
+    const project = library.project(list.projectId)
+    if (!project || !sequenceContains(project, finishedId, list.sequenceCategoryId)) return undefined
+    const scope = new Map(
+      sequentialAudioQueue(project, list.sequenceCategoryId).map((track) => [track.id, track]),
+    )
+    const candidates = memory.bus[bus].queue.flatMap((id) => scope.get(id) ?? [])
+    return nextSequentialItem(
+      candidates,
+      finishedId,
+      (track) =>
+        ops.desiredOutputBus(track) === bus &&
+        ((!!track.src && track.status === 'ready' && !isEmptyRange(track)) ||
+          ops.isRestoredResourcePending(track.id)),
+    )
+  }
+
+  /** The selection goes along when it is exactly the finished card. */
+  function moveSelection(fromId: string, toId: string): void {
+    const { primaryId, ids } = store.get().selection
+    if (primaryId !== fromId || ids.length !== 1 || ids[0] !== fromId) return
+    if (!derived.visible().some((track) => track.id === toId)) return
+    ops.setSelection(toId)
+    memory.selectionAnchorId = toId
+  }
+
+  async function continueSequence(bus: OutputBus, finishedId: string, list: PlaybackList): Promise<void> {
+    const here = memory.bus[bus]
+    const { commandGeneration } = here
+    const mayGoOn = () =>
+      !guards.commands() && here.commandGeneration === commandGeneration && !othersPlay(bus, finishedId)
+    let admission: PlaybackLease | null = null
+    const admit = (track: AudioTrack) => {
+      admission?.release()
+      admission = ops.reservePlaybackStart([track], track.solo ? [bus] : [])
+      return admission
+    }
+    try {
+      let next = findNext(bus, finishedId, list)
+      while (next && ops.isRestoredResourcePending(next.id)) {
+        const { id } = next
+        const lease = admit(next)
+        if (!lease) return
+        await ops.prepareRestoredTracks([id])
+        if (!lease.isCurrent(id) || !mayGoOn()) return
+        next = findNext(bus, finishedId, list)
+      }
+      if (!next) {
+        here.queue = []
+        return
+      }
+      if (!list.backgroundStandby) moveSelection(finishedId, next.id)
+      const lease = admit(next)
+      if (!lease) return
+      await ops.playCue(next, {
+        fromSequential: true,
+        navigationScope: list.navigationScope,
+        navigationIntent: {
+          sequenceCategoryId: list.sequenceCategoryId,
+          preserveAnchor: list.backgroundStandby,
+          standbySource: list.standbySource,
+        },
+        admission: lease,
+      })
+    } finally {
+      ;(admission as PlaybackLease | null)?.release()
+    }
+  }
+
+  return {
+    async advanceSequential(id, generation, wasMainPrimary) {
+      if (guards.commands()) return
+      const bus = ops.deckOutputBus(id)
+      const wasPrimary = bus === 'main' ? wasMainPrimary : primaryOf(store.get(), bus) === id
+      const list = memory.playbackLists.get(id)
+      if (store.get().stopAfterPlayingIds.includes(id)) {
+        endMarkedCard(bus, id, generation, wasPrimary)
+        return
+      }
+      if (list?.markerInsertion || !wasPrimary || !markHandled(bus, id, generation)) return
+      if (othersPlay(bus, id)) return
+      if (bus === 'monitor') store.set({ monitorPrimaryId: null })
+      const finished = library.track(id)
+      const project = list && library.project(list.projectId)
+      if (!list || !finished || !isAudioTrack(finished) || !project?.tracks.includes(finished)) return
+      if (jumpToStandby(bus, finished, generation, list)) return
+      if (sequenceContains(project, id, list.sequenceCategoryId)) await continueSequence(bus, id, list)
+    },
+  }
+}

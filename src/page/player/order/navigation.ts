@@ -1,0 +1,152 @@
+import {
+  type NavigationPosition,
+  type NavigationScope,
+  resolveShowPlaybackNavigation,
+} from '#shared/show/order/navigation'
+import { isAudioTrack, type Track } from '#shared/show/records'
+import type { OutputBus } from '../../audio/decks/deck'
+import { type PlayerCore, primaryOf } from '../core/core'
+import type { NavigationDecision, NavigationOps } from '../core/ops'
+
+const REFUSED = {
+  lostPlace: '原播放位置已被移动或删除，请选择一首音乐并点击播放以重新设定起点',
+  atEnd: '已到最后一首音乐',
+  atStart: '已到第一首音乐',
+  empty: '当前列表没有可播放的音乐',
+  unready: '待播放音乐尚未就绪，请完成处理后重试；不会跳过此曲目',
+}
+
+/** "Next" and "previous": each bus remembers where the show stands on it. */
+export function createNavigation(core: PlayerCore): NavigationOps {
+  const { store, memory, library, guards, engine, derived, ops } = core
+
+  /** The view in which a card was started: the open one when it shows the card, else the card's category. */
+  function scopeOf(track: Track): NavigationScope {
+    const { activeProjectId, activeCategoryId } = store.get()
+    const projectId = library.projectOf(track.id)?.id ?? activeProjectId
+    const own = track.categoryId || null
+    const open = projectId === activeProjectId && (activeCategoryId === null || activeCategoryId === own)
+    return { projectId, categoryId: open ? activeCategoryId : own }
+  }
+
+  const samePlace = (a: NavigationPosition | null, b: NavigationPosition) =>
+    a?.trackId === b.trackId && a.projectId === b.projectId && a.categoryId === b.categoryId
+
+  const isSilent = (id: string) => engine.decks.get(id)?.audio.paused !== false
+
+  function decide(direction: 1 | -1, forced?: OutputBus): NavigationDecision {
+    const { selection, projects } = store.get()
+    const selected = library.track(selection.primaryId)
+    const route = forced ?? (selected ? ops.desiredOutputBus(selected) : 'main')
+    const here = memory.bus[route]
+    const attempt = memory.navigationAttempt
+    const starting = attempt?.route === route && attempt.generation === memory.navigationGeneration
+    const pending = starting ? attempt.anchor : null
+    const fallback = selected ?? derived.visible().find(isAudioTrack)
+    const primaryId = primaryOf(store.get(), route)
+    const deck = primaryId ? engine.decks.get(primaryId) : undefined
+    const primary = deck && (deck.disposed || deck.audio.ended) ? null : primaryId
+    const decision = resolveShowPlaybackNavigation({
+      projects,
+      anchor: here.anchor,
+      pending,
+      retry: here.retry,
+      selectedId: selection.primaryId,
+      initialScope: fallback ? scopeOf(fallback) : null,
+      direction,
+      currentTrackId: primary && primary === selection.primaryId ? primary : (pending?.trackId ?? primary),
+      selectedIsProgress: (pending ?? here.anchor)?.selection === selection,
+      accepts: (track) => ops.desiredOutputBus(track) === route,
+    })
+    return { ...decision, route }
+  }
+
+  function refusal(decision: NavigationDecision, direction: 1 | -1): string | null {
+    if (decision.reason) return REFUSED.lostPlace
+    if (decision.track && decision.scope) return null
+    if (decision.state !== 'end') return REFUSED.empty
+    return direction === 1 ? REFUSED.atEnd : REFUSED.atStart
+  }
+
+  return {
+    captureNavigationScope: scopeOf,
+
+    commitShowNavigation(trackId, scope, route, generation, selection = store.get().selection) {
+      if (guards.commands()) return
+      const here = memory.bus[route]
+      const anchor = { projectId: scope.projectId, categoryId: scope.categoryId, trackId, selection }
+      const changed = here.retry !== null || !samePlace(here.anchor, anchor)
+      here.anchor = anchor
+      here.retry = null
+      if (generation === undefined && memory.navigationAttempt?.route === route) {
+        memory.navigationAttempt = null
+        memory.navigationGeneration += 1
+        ops.clearNavigationVisual()
+      }
+      if (changed) ops.transportChanged()
+    },
+
+    retainSelectedProgress(id, route) {
+      const { anchor } = memory.bus[route]
+      const { selection } = store.get()
+      if (guards.commands() || anchor?.trackId !== id || selection.primaryId !== id) return
+      if (anchor.selection === selection) return
+      memory.bus[route].anchor = { ...anchor, selection }
+      ops.transportChanged()
+    },
+
+    navigationDecision: decide,
+
+    async navigateTrack(direction) {
+      if (guards.commands()) return
+      const decision = decide(direction)
+      const { track, scope, route } = decision
+      const refused = refusal(decision, direction)
+      if (refused || !track || !scope) return ops.notify(refused ?? REFUSED.empty)
+
+      const { id } = track
+      const position = { projectId: scope.projectId, categoryId: scope.categoryId, trackId: id }
+      const tryAgainNext = () => {
+        memory.bus[route].retry = { ...position, direction }
+        ops.transportChanged()
+      }
+      const guard = guards.start(track, 'request')
+      if (guard && !guard.message) return
+      if (guard || (decision.state === 'unready' && !ops.isRestoredResourcePending(id))) {
+        tryAgainNext()
+        return ops.notify(guard?.message ?? (track.error || REFUSED.unready))
+      }
+
+      memory.navigationGeneration += 1
+      const generation = memory.navigationGeneration
+      const isCurrent = () => memory.navigationGeneration === generation
+      memory.navigationVisual = generation
+      store.batch(() => {
+        store.set({ pendingNavigationId: id, navigationFailureReveal: null })
+        ops.setSelection(id)
+        memory.selectionAnchorId = id
+        const { selection } = store.get()
+        memory.navigationAttempt = { route, anchor: { ...position, selection }, generation }
+        ops.transportChanged()
+      })
+      try {
+        await ops.playCue(track, {
+          forceExclusive: true,
+          navigationScope: scope,
+          navigationIntent: { generation },
+        })
+        if (isCurrent() && isSilent(id)) tryAgainNext()
+      } finally {
+        if (isCurrent()) {
+          memory.navigationAttempt = null
+          if (memory.navigationVisual === generation) {
+            ops.clearNavigationVisual()
+            const unheard = store.get().selection.primaryId === id && isSilent(id)
+            if (unheard) store.set({ navigationFailureReveal: { id, request: generation } })
+          }
+          ops.transportChanged()
+        }
+      }
+    },
+  }
+}

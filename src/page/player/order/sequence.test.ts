@@ -1,0 +1,79 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import { go, testLibrary, testShow } from '../../testing/player'
+
+const short = (name: string, more = {}) => ({ name, duration: 5, ...more })
+const sequential = { sequential: true, sequentialCategoryId: 'category' }
+
+const run = (cards: Parameters<typeof testShow>[0], fields = {}) =>
+  go({ library: testLibrary([testShow(cards, { ...sequential, ...fields })]) })
+
+it('plays one card after the other, passes over what cannot play, and begins again', async () => {
+  const cards = [short('a'), short('broken'), short('empty', { cueIn: 5, cueOut: 5 }), short('b')]
+  const player = await run(cards)
+  player.ops.patchTrack('broken', { status: 'error' })
+  player.ops.chooseCategory('category')
+  player.select('a')
+  await player.press('Enter')
+  await player.advance(2)
+  expect(player.heard()).toEqual({ a: 1 })
+  await player.advance(5)
+  expect(player.heard()).toEqual({ b: 1 })
+  expect(player.store.get().selection.primaryId).toBe('b')
+  await player.advance(5)
+  expect(player.heard()).toEqual({ a: 1 })
+})
+
+it('goes on in its own show while another one is open and the window is hidden', async () => {
+  const other = { ...testShow([{ name: 'elsewhere' }]), id: 'other' }
+  const player = await go({ library: testLibrary([testShow([short('a'), short('b')], sequential), other]) })
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  void player.ops.chooseProject('other')
+  await player.advance(0.5)
+  player.env.show(false)
+  await player.advance(7)
+  expect(player.store.get().activeProjectId).toBe('other')
+  expect(player.heard()).toEqual({ b: 1 })
+})
+
+it('jumps to the standby room and comes back to the show with "next"', async () => {
+  const room = { id: 'room', name: 'Room', color: '#11a99a', isStandby: true }
+  const show = testShow([
+    short('a', { jumpToStandby: true, standbyCategoryId: 'room' }),
+    short('b'),
+    { name: 'wait', categoryId: 'room' },
+  ])
+  const player = await go({
+    library: testLibrary([{ ...show, categories: [...show.categories, room] }]),
+  })
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(6)
+  expect(player.heard()).toEqual({ wait: 1 })
+  await player.press('PageDown')
+  await player.advance(0.5)
+  expect(player.heard()).toEqual({ b: 1 })
+})
+
+it('starts nothing after a stop, however close to the end it comes', async () => {
+  const player = await run([short('a'), short('b')])
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(4.93)
+  await player.press('Escape')
+  await player.advance(5)
+  expect(player.heard()).toEqual({})
+})
+
+it('a paused sequence goes on as one', async () => {
+  const player = await run([short('a'), short('b')])
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(2)
+  await player.press('Space')
+  await player.advance(1)
+  await player.press('Space')
+  await player.advance(4)
+  expect(player.heard()).toEqual({ b: 1 })
+})

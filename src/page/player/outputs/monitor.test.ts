@@ -1,0 +1,86 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import type { Project } from '#shared/show/records'
+import { playbackClock } from '../../audio/clock'
+import { createTestDesktop } from '../../testing/desktop'
+import { go, type TestCard, testLibrary, testShow } from '../../testing/player'
+
+async function listening(more: readonly TestCard[] = [], fields: Partial<Project> = {}) {
+  const mediaIds = { hall: 'a'.repeat(64), ears: 'b'.repeat(64) }
+  const cards: TestCard[] = [
+    { name: 'hall', mediaId: mediaIds.hall, solo: false },
+    { name: 'ears', mediaId: mediaIds.ears, monitorOutput: true, cueOut: 10 },
+  ]
+  const show = testShow([...cards, ...more], fields)
+  const desktop = createTestDesktop(testLibrary([show]), {
+    'ombrixProSettings.get': () => ({ enabled: true, deviceId: 'phones' }),
+  })
+  const player = await go({ desktop: desktop.bridge, devices: ['phones'] })
+  const heard = (device?: string) =>
+    Object.keys(player.audio.heard(device)).map((src) => (src.includes(mediaIds.ears) ? 'ears' : 'hall'))
+  return { player, heard }
+}
+
+it('what belongs to the ears never reaches the hall', async () => {
+  const { player, heard } = await listening()
+  await player.open('hall')
+  await player.open('ears')
+  await player.advance(1)
+  expect(heard()).toEqual(['hall'])
+  expect(heard('phones')).toEqual(['ears'])
+  expect(player.store.get()).toMatchObject({ playingId: 'hall', monitorPrimaryId: 'ears' })
+})
+
+it('a paused card of the monitor output keeps its place on the clock', async () => {
+  const { player } = await listening()
+  for (const alone of [true, false]) {
+    if (!alone) await player.open('hall')
+    await player.open('ears')
+    await player.advance(3)
+    player.ops.toggleCurrentPlayback()
+    await player.advance(1)
+    expect(playbackClock.getTransport('ears')).toBeCloseTo(3, 0)
+  }
+})
+
+it('a monitor that is pulled falls silent, and the hall plays on', async () => {
+  const { player, heard } = await listening()
+  await player.open('hall')
+  await player.open('ears')
+  await player.advance(1)
+  player.audio.unplug('phones')
+  await player.advance(2)
+  expect(heard()).toEqual(['hall'])
+  expect(player.store.get().monitorPrimaryId).toBeNull()
+  expect(player.store.get().errorNotice).not.toBeNull()
+
+  await player.open('ears')
+  await player.advance(2)
+  expect(heard()).toEqual(['hall'])
+})
+
+it('a sequence on the monitor goes on however many cards were looked at meanwhile', async () => {
+  const idle = ['x', 'y', 'z'].map((name) => ({ name }))
+  const cards = [{ name: 'next', monitorOutput: true }, ...idle]
+  const { player } = await listening(cards, { sequential: true, sequentialCategoryId: 'category' })
+  player.ops.chooseCategory('category')
+  await player.open('ears')
+  for (const { name } of idle) {
+    player.select(name)
+    await player.advance(0.2)
+  }
+  await player.advance(10)
+  expect(player.store.get()).toMatchObject({ playingIds: ['next'], monitorPrimaryId: 'next' })
+})
+
+it('switched off, no card belongs to the monitor any more', async () => {
+  const { player, heard } = await listening()
+  await player.open('ears')
+  await player.ops.changeMonitorSettings({ enabled: false, deviceId: 'phones' })
+  await player.advance(1)
+  expect(heard('phones')).toEqual([])
+  expect(player.card('ears').monitorOutput).toBeUndefined()
+  await player.open('ears')
+  await player.advance(1)
+  expect(heard()).toEqual(['ears'])
+})

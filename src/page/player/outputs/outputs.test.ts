@@ -1,0 +1,87 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import { createTestDesktop } from '../../testing/desktop'
+import { go, testLibrary, testShow } from '../../testing/player'
+
+it('plays on through the computer when its output is pulled, and tells the operator', async () => {
+  const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
+  void player.ops.changeOutput('desk')
+  await player.advance(0.5)
+  await player.open('song')
+  expect(player.heard('desk')).toEqual({ song: 1 })
+  player.audio.unplug('desk')
+  await player.advance(2)
+  expect(player.heard()).toEqual({ song: 1 })
+  expect(player.store.get()).toMatchObject({
+    outputDeviceId: 'default',
+    errorNotice: '原音频输出已断开，已切回系统当前输出',
+  })
+})
+
+it('is heard again with the next start after an output change that could not be undone', async () => {
+  const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
+  await player.open('song')
+  const context = player.audio.contexts[0]!
+  const select = context.setSinkId!
+  context.setSinkId = () => {
+    context.sinkId = 'nowhere'
+    return Promise.reject(new Error('busy'))
+  }
+  void player.ops.changeOutput('desk')
+  await player.advance(1)
+  expect(player.store.get().errorNotice).toBe('音频输出回滚失败，请立即检查系统声音设置')
+  expect(player.heard()).toEqual({})
+  context.setSinkId = select
+  await player.open('song')
+  await player.advance(0.5)
+  expect(player.heard()).toEqual({ song: 1 })
+})
+
+it('is heard again after the system’s sound has failed under a playing card', async () => {
+  const player = await go({ cards: [{ name: 'song' }] })
+  await player.open('song')
+  player.audio.contexts[0]!.failOutput()
+  expect(player.heard()).toEqual({})
+  await player.advance(1)
+  expect(player.heard()).toEqual({ song: 1 })
+})
+
+it('says that an output can’t be chosen while the computer gives no sound at all', async () => {
+  const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
+  player.audio.newContext = () => {
+    throw new Error('no audio hardware')
+  }
+  await player.ops.changeOutput('desk')
+  expect(player.store.get()).toMatchObject({
+    outputDeviceId: 'default',
+    errorNotice: '无法切换到所选音频输出',
+  })
+})
+
+it('on macOS the slider moves the computer’s volume, and follows it', async () => {
+  let system = 40
+  const desktop = createTestDesktop(
+    testLibrary([testShow([{ name: 'song' }])]),
+    {
+      'ombrixDesktop.getSystemVolume': () => ({ supported: true, volume: system }),
+      'ombrixDesktop.setSystemVolume': (volume) => {
+        system = volume
+        return { supported: true, volume }
+      },
+    },
+    'darwin',
+  )
+  const player = await go({ desktop: desktop.bridge })
+  await player.advance(3)
+  expect(player.store.get().volume).toBe(40)
+  player.ops.changeVolume(70)
+  await player.advance(0.5)
+  expect(system).toBe(70)
+  await player.open('song')
+  await player.advance(0.5)
+  // The fader stays open: the volume would count twice.
+  expect(Object.values(player.audio.heard())).toEqual([1])
+  system = 20
+  await player.advance(5)
+  expect(player.store.get().volume).toBe(20)
+})

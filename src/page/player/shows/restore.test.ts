@@ -1,0 +1,149 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import { createTestAudio } from '../../testing/audio-host'
+import { createTestDesktop } from '../../testing/desktop'
+import { createTestEnv } from '../../testing/env'
+import { go, testLibrary, testShow } from '../../testing/player'
+import { createPlayer } from '../player'
+
+const media = (letter: string) => letter.repeat(64)
+const asset = (duration: number) => ({
+  ok: true as const,
+  asset: {
+    duration,
+    formatLabel: 'WAV',
+    waveform: new Array(512).fill(0.5),
+    cacheHit: false,
+    needsPreparation: false,
+    needsSeekIndex: false,
+  },
+})
+
+it('repairs what it brings back, and opens what was open', async () => {
+  const show = testShow([
+    { name: 'gone', src: 'blob:https://show.test/1' },
+    { name: 'shorter', cueIn: 200, cueOut: 0 },
+  ])
+  const other = { ...testShow([]), id: 'other' }
+  const library = testLibrary([other, show], {
+    activeProjectId: 'show',
+    activeCategoryId: 'category',
+    selectedId: 'shorter',
+    volume: 150,
+    uiScale: 105,
+    outputDeviceId: '',
+  })
+  const player = await go({ library })
+  expect(player.store.get()).toMatchObject({
+    activeProjectId: 'show',
+    activeCategoryId: 'category',
+    selection: { primaryId: 'shorter' },
+    volume: 100,
+    uiScale: 100,
+    outputDeviceId: 'default',
+  })
+  expect(player.card('gone')).toMatchObject({ status: 'error', error: '素材文件未连接，请重新导入' })
+  expect(player.card('shorter')).toMatchObject({ status: 'ready', cueIn: 180, cueOut: 180 })
+})
+
+it('checks the open show in the background, and at once what should play', async () => {
+  const cards = ['a', 'b', 'c', 'd'].map((name) => ({ name, mediaId: media(name), src: undefined }))
+  const elsewhere = { ...testShow([{ name: 'e', mediaId: media('e'), src: undefined }]), id: 'other' }
+  const asked: string[] = []
+  const waiting = new Map<string, () => void>()
+  const desktop = createTestDesktop(testLibrary([testShow(cards), elsewhere]), {
+    'ombrixDesktop.inspectAudioAsset': (id, options) => {
+      asked.push(`${id[0]}${options?.background ? '' : '!'}`)
+      return new Promise((resolve) => waiting.set(id[0]!, () => resolve(asset(180))))
+    },
+  })
+  const player = await go({ desktop: desktop.bridge })
+  expect(asked).toEqual(['a', 'b'])
+  await player.open('d')
+  waiting.get('a')!()
+  await player.advance(0.1)
+  expect(asked).toEqual(['a', 'b', 'd!'])
+  waiting.get('d')!()
+  await player.advance(0.5)
+  expect(player.store.get().playingId).toBe('d')
+  expect(player.card('c').status).toBe('checking')
+})
+
+it('checks first what is on screen, which the library reports while the show is still being drawn', async () => {
+  const names = ['a', 'b', 'c', 'd', 'e', 'f']
+  const env = createTestEnv()
+  const asked: string[] = []
+  const cards = names.map((name) => ({ name, mediaId: media(name), src: undefined }))
+  const desktop = createTestDesktop(testLibrary([testShow(cards)]), {
+    'ombrixDesktop.inspectAudioAsset': (id) => {
+      asked.push(id[0]!)
+      return new Promise((resolve) => void env.timer(200, () => resolve(asset(180))))
+    },
+  })
+  const player = createPlayer({ audio: createTestAudio(env.clock), env, desktop: desktop.bridge })
+  const stop = player.store.subscribe(() => {
+    if (player.store.get().projects[0]!.tracks.length === 0) return
+    stop()
+    player.ops.setResourceVisibleTrackIds(['d', 'e', 'f'])
+  })
+  await env.advance(2)
+  expect(asked).toEqual(['d', 'e', 'f', 'a', 'b', 'c'])
+})
+
+it('a start that was stopped during its check stays silent', async () => {
+  let finish = () => {}
+  const show = testShow([{ name: 'a', mediaId: media('a'), src: undefined }])
+  const desktop = createTestDesktop(testLibrary([show]), {
+    'ombrixDesktop.inspectAudioAsset': () =>
+      new Promise((resolve) => {
+        finish = () => resolve(asset(180))
+      }),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  await player.open('a')
+  await player.press('Space')
+  finish()
+  await player.advance(1)
+  expect(player.heard()).toEqual({})
+  expect(player.store.get()).toMatchObject({ infoNotice: null, errorNotice: null })
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.store.get().playingId).toBe('a')
+})
+
+it('a card that was asked for is not lost when a sequence goes on during its check', async () => {
+  let finish = () => {}
+  const cards = ['a', 'b', 'c'].map((name) => ({ name, mediaId: media(name), src: undefined, cueOut: 3 }))
+  const show = testShow(cards, { sequential: true, sequentialCategoryId: 'category' })
+  const desktop = createTestDesktop(testLibrary([show]), {
+    'ombrixDesktop.inspectAudioAsset': (id) =>
+      id === media('c')
+        ? new Promise((resolve) => {
+            finish = () => resolve(asset(180))
+          })
+        : asset(180),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(2)
+  await player.open('c')
+  await player.advance(2)
+  expect(player.store.get().playingIds).toEqual([])
+  finish()
+  await player.advance(0.5)
+  expect(player.store.get().playingIds).toEqual(['c'])
+})
+
+it('tries a check again that the desktop side put off while music played', async () => {
+  const answers = [{ ok: false as const, error: { code: 'preparation_deferred' as const, message: '' } }]
+  const show = testShow([{ name: 'a', mediaId: media('a'), src: undefined }])
+  const desktop = createTestDesktop(testLibrary([show]), {
+    'ombrixDesktop.inspectAudioAsset': () => answers.pop() ?? asset(180),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  expect(player.card('a').status).toBe('checking')
+  await player.open('a')
+  await player.advance(0.5)
+  expect(player.store.get().playingId).toBe('a')
+})

@@ -1,0 +1,141 @@
+import type { Stop } from '#shared/scope'
+import { type AudioTrack, isAudioTrack, type Project, type Track } from '#shared/show/records'
+import { applyChecked, failedCheck } from '../../media/card-checks'
+import { ProjectResourceQueue } from '../../media/project-resource-queue'
+import type { PlayerCore } from '../core/core'
+import type { RestoreOps, TrackPatch } from '../core/ops'
+import { patchProjects } from './library-edits'
+
+export const NOT_CONNECTED = '素材文件未连接，请重新导入'
+
+/** Results of several checks reach the library together. */
+const GATHER_MS = 80
+
+interface Answer {
+  /** The card as it was checked: a card that has another file by now keeps its own state. */
+  readonly source: AudioTrack
+  patch(latest: AudioTrack): TrackPatch
+}
+
+/** The media checks of restored cards: in the background, and at once for a card that should play. */
+export function createRestoredChecks(core: PlayerCore) {
+  const { env, store, memory, library, engine, desktop, scope, moving, audioChecks, ops } = core
+  const sources = new Map<string, AudioTrack>()
+  const urgent = new Set<string>()
+  const addresses = new Map<string, string>()
+  const answers = new Map<string, Answer>()
+  let queue: ProjectResourceQueue | null = null
+  let gathering: Stop | null = null
+
+  async function addressOf(source: AudioTrack): Promise<string | null | undefined> {
+    return source.mediaId && desktop ? await desktop.ombrixDesktop.getMediaUrl(source.mediaId) : source.src
+  }
+
+  /** Answers false when the desktop side put the check off. */
+  async function check(id: string, background: boolean): Promise<boolean> {
+    const source = sources.get(id)
+    if (!source || scope.ended) return true
+    let patch: Answer['patch']
+    try {
+      const src = await addressOf(source)
+      if (!src || src.startsWith('blob:')) {
+        patch = () => ({ src: undefined, status: 'error', error: NOT_CONNECTED })
+      } else {
+        addresses.set(id, src)
+        const inBackground = background && !urgent.has(id)
+        const playable = await audioChecks.inspectPlayableAudio(src, source, { background: inBackground })
+        patch = (latest) => applyChecked(latest, playable)
+      }
+    } catch (error) {
+      if ((error as { code?: unknown }).code === 'preparation_deferred') return false
+      const src = addresses.get(id) ?? source.src
+      patch = () => ({ src, ...failedCheck(error) })
+    } finally {
+      urgent.delete(id)
+      addresses.delete(id)
+    }
+    sources.delete(id)
+    if (scope.ended) return true
+    answers.set(id, { source, patch })
+    gathering ??= env.timer(GATHER_MS, flush)
+    return true
+  }
+
+  function promote(id: string): void {
+    urgent.add(id)
+    const src = addresses.get(id)
+    if (src) audioChecks.promotePlayableAudio(src, sources.get(id))
+  }
+
+  function flush(): void {
+    gathering?.()
+    gathering = null
+    if (answers.size === 0) return
+    const due = new Map(answers)
+    answers.clear()
+    const { projects, activeProjectId } = store.get()
+    store.set({
+      projects: patchProjects(projects, due.keys(), (track, project) => {
+        const { source, patch } = due.get(track.id)!
+        if (!isAudioTrack(track) || track.src !== source.src || track.mediaId !== source.mediaId) return null
+        const changes = patch(track)
+        const unseen = desktop && project.id !== activeProjectId && !engine.decks.has(track.id)
+        return unseen ? { ...changes, waveform: undefined, waveformDetail: undefined } : changes
+      }),
+    })
+  }
+
+  const rescope = (first: readonly string[] = []) => {
+    const tracks = library.activeProject()?.tracks ?? []
+    queue?.setScope(
+      tracks.map((track) => track.id),
+      [...first, ...memory.visibleTrackIds],
+    )
+  }
+
+  scope.add(moving.subscribe(() => queue?.setPaused(moving.get())))
+  scope.add(() => {
+    gathering?.()
+    queue?.dispose()
+  })
+
+  const restoreOps: RestoreOps = {
+    isRestoredResourcePending: (id) => queue?.has(id) === true || answers.has(id),
+    async prepareRestoredTracks(ids) {
+      await queue?.ensure(ids)
+      flush()
+      return ids.map((id) => library.track(id)).filter((track): track is Track => track !== undefined)
+    },
+    setResourceVisibleTrackIds(ids) {
+      memory.visibleTrackIds = ids
+      rescope()
+      ops.wakeWaveformRecovery()
+    },
+  }
+
+  return {
+    ops: restoreOps,
+    begin(projects: readonly Project[]): void {
+      for (const track of projects.flatMap((project) => project.tracks)) {
+        if (isAudioTrack(track) && track.status === 'checking') sources.set(track.id, track)
+      }
+      queue?.dispose()
+      queue = new ProjectResourceQueue(sources.keys(), { check, promote })
+      queue.setPaused(moving.get())
+    },
+    /** From here on the checks go with the open show, and wait while sound plays. */
+    follow(): void {
+      rescope(store.get().selection.ids)
+      store.watch(
+        () => library.activeProject()?.tracks,
+        () => rescope(),
+      )
+      store.watch(
+        (state) => state.playingIds.length,
+        (playing) => {
+          if (playing === 0) queue?.resumeBackground()
+        },
+      )
+    },
+  }
+}

@@ -1,0 +1,117 @@
+import {
+  playbackSequenceCategory,
+  sequenceContains,
+  sequentialAudioQueue,
+  sequentialInCategory,
+} from '#shared/show/order/sequences'
+import { type AudioTrack, isAudioTrack, type Project, type ShowView } from '#shared/show/records'
+import type { OutputBus } from '../../audio/decks/deck'
+import { trimIdleDecks } from '../../audio/decks/disposal'
+import { BUSES, type PlayerCore, primaryOf } from '../core/core'
+import type { PlaybackList } from '../core/state'
+import type { StartRequest } from './start-request'
+
+/** Where a card comes from that the operator starts by hand. */
+export function startList(
+  { library, ops }: PlayerCore,
+  track: AudioTrack,
+  scope = ops.captureNavigationScope(track),
+  pinned?: ShowView,
+): PlaybackList {
+  const owner = library.projectOf(track.id)!
+  return {
+    projectId: owner.id,
+    categoryId: track.categoryId,
+    sequenceCategoryId: playbackSequenceCategory(owner, scope.categoryId, track, pinned),
+    markerInsertion: false,
+    backgroundStandby: false,
+    navigationScope: scope,
+  }
+}
+
+/** The cards of a view's sequence that belong to a bus; none while the view isn't played in order. */
+export function sequenceOnBus(
+  { ops }: Pick<PlayerCore, 'ops'>,
+  project: Project,
+  view: ShowView,
+  bus: OutputBus,
+): string[] {
+  if (!sequentialInCategory(project, view)) return []
+  const tracks = sequentialAudioQueue(project, view)
+  return tracks.filter((track) => ops.desiredOutputBus(track) === bus).map((track) => track.id)
+}
+
+/** Writes down where a starting card comes from, and sets the sequence that its end goes on with. */
+export function recordPlaybackList(core: PlayerCore, start: StartRequest, track: AudioTrack): void {
+  const { memory, library } = core
+  const { id, bus, options, restart, marker } = start
+  const { fromSequential, layered, resumePaused, navigationIntent } = options
+  const before = memory.playbackLists.get(id)
+  const asked = navigationIntent?.sequenceCategoryId
+  // Null is an answer too: the view of all music.
+  const pinned = asked === undefined && !restart ? before?.sequenceCategoryId : asked
+  const list = startList(core, track, start.scope, pinned)
+  const owner = library.project(list.projectId)!
+  if (!(resumePaused && before)) {
+    const ownScope = { projectId: owner.id, categoryId: track.categoryId || null }
+    memory.playbackLists.set(id, {
+      ...list,
+      markerInsertion: marker,
+      backgroundStandby: start.preserveAnchor,
+      standbySource: navigationIntent?.standbySource ?? (restart ? undefined : before?.standbySource),
+      navigationScope: fromSequential && !options.navigationScope ? ownScope : start.scope,
+    })
+  }
+  const here = memory.bus[bus]
+  if (marker || fromSequential || here.commandGeneration !== start.command()) return
+  here.handledEnds.clear()
+  const view = list.sequenceCategoryId
+  const continues = sequenceContains(owner, id, view) && (!layered || resumePaused)
+  here.queue = continues ? sequenceOnBus(core, owner, view, bus) : []
+}
+
+/** Lets idle decks go. One that was silenced just now no longer reports it: its card is taken off the list here. */
+export function letIdleDecksGo({ store, memory, engine, ops }: PlayerCore, keepId: string | null): void {
+  trimIdleDecks(engine.decks, memory.resumePositions, keepId)
+  for (const id of store.get().playingIds) if (!engine.decks.has(id)) ops.removePlaying(id)
+}
+
+/** Idle decks and the lists of cards that are over are let go as the show moves on. */
+export function tidyAfterCards(core: PlayerCore): void {
+  const { store, memory, engine } = core
+  const tidy = () => {
+    const { selection, playingId } = store.get()
+    letIdleDecksGo(core, selection.primaryId)
+    for (const id of memory.playbackLists.keys()) {
+      if (!engine.decks.has(id) && id !== playingId) memory.playbackLists.delete(id)
+    }
+  }
+  store.watch((state) => state.playingIds, tidy)
+  store.watch((state) => state.selection.primaryId, tidy)
+}
+
+/** The cards that will probably start next are checked before anybody asks for them. */
+export function checkAhead({ store, memory, library, ops }: PlayerCore): void {
+  const look = () => {
+    const { playingIds, restore } = store.get()
+    if (restore !== 'done') return
+    const next = new Set<string>()
+    for (const bus of BUSES) {
+      const { queue } = memory.bus[bus]
+      const at = queue.indexOf(primaryOf(store.get(), bus) ?? '')
+      if (at < 0) continue
+      for (let step = 1; step <= Math.min(2, queue.length - 1); step++) {
+        next.add(queue[(at + step) % queue.length]!)
+      }
+    }
+    for (const id of playingIds) {
+      const track = library.track(id)
+      if (!track || !isAudioTrack(track)) continue
+      for (const link of track.waveformMarkerLinks ?? []) next.add(link.targetId)
+    }
+    const waiting = [...next].filter((id) => ops.isRestoredResourcePending(id))
+    if (waiting.length > 0) void ops.prepareRestoredTracks(waiting)
+  }
+  store.watch((state) => state.playingIds, look)
+  store.watch((state) => state.projects, look)
+}

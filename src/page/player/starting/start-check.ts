@@ -1,0 +1,112 @@
+import { type AudioTrack, isAudioTrack } from '#shared/show/records'
+import { applyChecked, CHECK_UNFINISHED, failedCheck, isUnconfirmed } from '../../media/card-checks'
+import type { PlayerCore } from '../core/core'
+import type { TrackPatch } from '../core/ops'
+import type { StartRequest } from './start-request'
+
+export const STILL_CHECKING = '音乐仍在检查中，READY 后才可播放'
+
+/**
+ * The card, proven to play. A card that still waits for its check is checked now, ahead of all others.
+ * None: the start was superseded, or the operator was told what is wrong with the card.
+ */
+export async function checkBeforeStart(core: PlayerCore, start: StartRequest): Promise<AudioTrack | null> {
+  const { memory, library, ops } = core
+  const { id, marker } = start
+  const read = () => {
+    const track = library.track(id)
+    return track && isAudioTrack(track) ? track : null
+  }
+  const refuse = (message: string, kind: 'info' | 'error') => {
+    ops.notify(message, kind)
+    return null
+  }
+
+  if (ops.isRestoredResourcePending(id)) {
+    const track = await checkedUnlessOvertaken(core, start, read, () => ops.prepareRestoredTracks([id]))
+    if (!track) return null
+    if (track.status !== 'ready') return marker ? null : refuse(track.error || CHECK_UNFINISHED, 'error')
+  }
+
+  let track = read()
+  if (!track) return null
+  const unconfirmed = isUnconfirmed(track)
+  if (track.src && (track.status === 'ready' || unconfirmed)) {
+    memory.inspections.delete(id)
+    if (!start.independent) dropInspections(core, start)
+  }
+  if (track.src && unconfirmed && !marker) {
+    const answer = await recheck(core, start, track, read)
+    if (!answer) return null
+    if (answer.status !== 'ready') return refuse(answer.error || CHECK_UNFINISHED, 'error')
+    track = answer
+  }
+  if (track.src && track.status === 'ready') return track
+  const kind = track.status === 'error' && start.bus === 'main' ? 'error' : 'info'
+  return refuse(track.error || STILL_CHECKING, kind)
+}
+
+/** Lets a start wait for the media check of its cards; false when another command took one over meanwhile. */
+export async function awaitCheck(
+  { memory: { inspections } }: PlayerCore,
+  ids: readonly string[],
+  check: () => Promise<unknown>,
+  marker = false,
+): Promise<boolean> {
+  const waiting = { marker }
+  for (const id of ids) inspections.set(id, waiting)
+  await check()
+  const ours = ids.filter((id) => inspections.get(id) === waiting)
+  for (const id of ours) inspections.delete(id)
+  return ours.length === ids.length
+}
+
+/** The card after a check, unless something took the start over meanwhile. */
+async function checkedUnlessOvertaken(
+  core: PlayerCore,
+  start: StartRequest,
+  read: () => AudioTrack | null,
+  check: () => Promise<unknown>,
+): Promise<AudioTrack | null> {
+  const { memory } = core
+  const { id, bus, marker, options } = start
+  const command = start.command()
+  const projectSwitch = memory.projectSwitchGeneration
+  const ours = await awaitCheck(core, [id], check, marker)
+  const overtaken = (marker || !start.independent) && memory.bus[bus].commandGeneration !== command
+  const byHand = !marker && !options.fromSequential
+  const track = read()
+  if (!ours || overtaken || !track || !start.wanted(track)) return null
+  if (byHand && memory.projectSwitchGeneration !== projectSwitch) return null
+  return track
+}
+
+/** An earlier check could not confirm the file: it is checked in full before it may sound. */
+async function recheck(
+  core: PlayerCore,
+  start: StartRequest,
+  track: AudioTrack,
+  read: () => AudioTrack | null,
+): Promise<AudioTrack | null> {
+  let patchFor: (latest: AudioTrack) => TrackPatch = () => ({})
+  const latest = await checkedUnlessOvertaken(core, start, read, async () => {
+    try {
+      const playable = await core.audioChecks.inspectPlayableAudio(track.src!, track)
+      patchFor = (now) => applyChecked(now, playable)
+    } catch (error) {
+      patchFor = () => failedCheck(error)
+    }
+  })
+  if (!latest || latest.src !== track.src || latest.mediaId !== track.mediaId) return null
+  if (start.independent && latest.solo && !track.solo) return null
+  core.ops.patchTrack(track.id, patchFor(latest))
+  return read()
+}
+
+/** A start that replaces others ends those that still wait for their media check. */
+function dropInspections({ memory, library, ops }: PlayerCore, start: StartRequest): void {
+  for (const id of memory.inspections.keys()) {
+    const track = library.track(id)
+    if (!track || ops.desiredOutputBus(track) === start.bus) memory.inspections.delete(id)
+  }
+}

@@ -1,0 +1,171 @@
+import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
+import { playDecoder } from '../../audio/decks/begin'
+import type { Deck } from '../../audio/decks/deck'
+import { silenceDeck } from '../../audio/decks/gain'
+import { decoderRested } from '../../audio/decks/rest'
+import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
+import { isBusyDeck, type PlayerCore, primaryOf } from '../core/core'
+import type { StartOps } from '../core/ops'
+import { abandonDeck, beginDeck, confirmDeck } from '../decks/deck-start'
+import { recordPlaybackList } from './playback-lists'
+import { monitorUnknown } from './routes'
+import { checkBeforeStart } from './start-check'
+import { requestStart, type StartRequest } from './start-request'
+
+/**
+ * The one road of a music card to its output. It reserves a place before the first wait, and asks after
+ * every wait whether it is still wanted: a start that was overtaken leaves no notice, no mark, no sound.
+ */
+export function createStart(core: PlayerCore): StartOps {
+  const { library, guards, engine, ops } = core
+
+  return {
+    async playCue(card, options = {}) {
+      const track = library.track(card.id) ?? card
+      if (!isAudioTrack(track) || options.startAllowed?.() === false) return
+      const refusal = guards.start(track, 'request')
+      if (refusal) {
+        if (refusal.message) ops.notify(refusal.message)
+        return
+      }
+      recordPlaybackDiagnostic('transport.play-request', {
+        trackId: track.id,
+        source: options.fromSequential ? 'sequence' : 'command',
+        reason: options.restart === false ? 'resume' : 'restart',
+      })
+      const deck = engine.decks.get(track.id)
+      if (options.markerInsertion && deck && isBusyDeck(deck)) return
+      if (monitorUnknown(core, [track])) return
+      const start = requestStart(core, track, options)
+      if (!start) return
+      try {
+        const ready = await checkBeforeStart(core, start)
+        if (ready) await sound(core, start, ready)
+      } finally {
+        start.lease.release(track.id)
+      }
+    },
+  }
+}
+
+async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): Promise<void> {
+  const { library, memory, engine, ops } = core
+  const { id, bus, options } = start
+  const owner = library.projectOf(id)
+  if (!owner || !start.lease.isCurrent(id)) return
+  const command = start.command()
+  if (start.exclusive) {
+    for (const [other, deck] of engine.decks) {
+      if (other !== id && deck.outputBus === bus && deck.pending) abandonDeck(deck)
+    }
+  }
+  captureSequence(core, start, owner)
+  recordPlaybackList(core, start, track)
+
+  let deck: Deck | null = null
+  let generation = 0
+  try {
+    deck = start.wanted(track) ? ops.ensureDeck(track, bus) : null
+    if (!deck) return
+    const byHand = !options.fromSequential && !start.marker
+    const position = byHand ? core.seeks.get(track, bus) : undefined
+    if (!options.resumePaused) memory.pausedPlayback.delete(id)
+    generation = beginDeck(core, deck, ops.scheduledTrack(track), {
+      command,
+      restart: start.restart,
+      resumePaused: options.resumePaused,
+      position,
+    })
+    const wanted = stillWanted(core, start, deck, generation)
+    await start.route.connect(() => wanted('waiting'))
+    await decoderRested(deck)
+    if (!wanted('waiting')) return
+    await playDecoder(deck, ops.scheduledTrack(track))
+    if (!wanted('sounding')) return
+  } catch (error) {
+    if (deck && !deck.disposed && deck.generation === generation) fail(core, start, track, deck, error)
+    return
+  }
+  core.store.batch(() => {
+    confirmDeck(core, deck, track)
+    if (start.exclusive) {
+      for (const [other, otherDeck] of engine.decks) {
+        const newer = (memory.startCommands.get(otherDeck) ?? 0) > command
+        if (other !== id && otherDeck.outputBus === bus && !newer) ops.fadeAndStopDeck(other)
+      }
+    }
+    if (start.marker) return
+    if (memory.bus[bus].commandGeneration === command) takeTransport(core, start, deck)
+    else followUntilNewerSounds(core, start, deck)
+  })
+}
+
+/** A plain start makes the selected cards the part of the sequence that is played. */
+function captureSequence({ ops }: PlayerCore, start: StartRequest, owner: Project): void {
+  const { fromSequential, layered, navigationIntent } = start.options
+  const plain = start.restart && !fromSequential && !layered && !start.preserveAnchor
+  if (!plain || navigationIntent?.generation !== undefined) return
+  ops.prepareSequentialStart(owner, start.scope, start.selection.ids)
+}
+
+/** Answers whether the start still owns its deck and may go on; if it may not, the deck is made idle. */
+function stillWanted({ library }: PlayerCore, start: StartRequest, deck: Deck, generation: number) {
+  return (phase: 'waiting' | 'sounding') => {
+    if (deck.disposed) return false
+    if (deck.generation !== generation || !deck.playRequested) {
+      if (!deck.pending && !deck.playRequested) {
+        silenceDeck(deck)
+        deck.audio.pause()
+      }
+      return false
+    }
+    const track = library.track(start.id)
+    const sameFile = start.bus === 'main' || track?.src === deck.sourceUrl
+    if (track && sameFile && start.wanted(track, phase)) return true
+    abandonDeck(deck)
+    return false
+  }
+}
+
+/** A newer start gets the transport once it sounds, and it may fail: until then the transport isn't left empty. */
+function followUntilNewerSounds({ store, ops }: PlayerCore, { id, bus }: StartRequest, deck: Deck): void {
+  if (ops.readPlaybackSession(primaryOf(store.get(), bus))) return
+  if (bus === 'monitor') store.set({ monitorPrimaryId: id })
+  else ops.turnPrimary(id, deck.audio.currentTime || 0)
+}
+
+function takeTransport({ store, memory, clock, ops }: PlayerCore, start: StartRequest, deck: Deck): void {
+  const { id, bus, options } = start
+  const scope = memory.playbackLists.get(id)?.navigationScope ?? start.scope
+  const position = deck.audio.currentTime || 0
+  const selected = store.get().selection.primaryId === id
+  if (!start.preserveAnchor && !options.resumePaused) {
+    ops.commitShowNavigation(id, scope, bus, options.navigationIntent?.generation, start.selection)
+  }
+  if (bus === 'monitor') {
+    store.set({ monitorPrimaryId: id, monitorOutputError: '' })
+    if (!selected) return
+    clock.setTrack(id, position)
+    ops.setTransportMonitorId(id)
+  } else {
+    const mayFocus = options.navigationIntent?.canFocusOnSuccess
+    if (mayFocus ? mayFocus() : selected) ops.setTransportMonitorId(null)
+    ops.turnPrimary(id, position)
+  }
+}
+
+function fail(core: PlayerCore, start: StartRequest, track: AudioTrack, deck: Deck, error: unknown): void {
+  const { store, ops } = core
+  const { name, message } = error instanceof Error ? error : new Error(String(error))
+  if (name === 'AbortError') {
+    abandonDeck(deck)
+  } else if (start.bus === 'monitor') {
+    store.set({ monitorOutputError: message })
+    ops.failPlayback(track, deck, `监听播放失败：${message}`)
+  } else if (name === 'NotAllowedError') {
+    abandonDeck(deck)
+    ops.notify(`"${track.title}"需要再次点击才能播放（浏览器自动播放限制）`, 'error')
+  } else {
+    ops.failPlayback(track, deck, `播放失败：${name}: ${message}`)
+  }
+}
