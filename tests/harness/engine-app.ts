@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { createServer, type ViteDevServer } from 'vite'
 import { buildFolder } from '../../tools/places.mjs'
-import type { EnginePage } from '../engine/page'
+import type { EnginePage } from '../audio/engine/page'
 import { openSoundServer, type SoundServer } from './sound'
 
 const FLAGS = ['--no-sandbox', '--autoplay-policy=no-user-gesture-required']
@@ -25,7 +25,7 @@ export class EngineApp {
     const folder = sound.environment.XDG_RUNTIME_DIR!
     const server = await createServer({
       configFile: false,
-      root: join(import.meta.dirname, '../engine'),
+      root: join(import.meta.dirname, '../audio/engine'),
       publicDir: join(buildFolder, 'client'),
       cacheDir: join(buildFolder, '.engine-test'),
       logLevel: 'error',

@@ -2,10 +2,10 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { PersistedStateDocument } from '../src/shared/show/records'
-import { prepareShow } from './harness/library'
-import { PlayerApp } from './harness/player-app'
-import { OUTPUT_LABELS } from './harness/sound'
+import type { PersistedStateDocument } from '../../src/shared/show/records'
+import { prepareShow } from '../harness/library'
+import { PlayerApp } from '../harness/player-app'
+import { OUTPUT_LABELS } from '../harness/sound'
 
 let app: PlayerApp
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { prepareShow, writePreferences } from './harness/library'
-import { PlayerApp } from './harness/player-app'
+import { prepareShow, writePreferences } from '../harness/library'
+import { PlayerApp } from '../harness/player-app'
 
 let app: PlayerApp
 beforeAll(async () => {

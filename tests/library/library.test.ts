@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { prepareShow } from './harness/library'
-import { PlayerApp } from './harness/player-app'
+import { prepareShow } from '../harness/library'
+import { PlayerApp } from '../harness/player-app'
 
 const NAMES = ['a', 'b', 'c', 'd', 'e']
 

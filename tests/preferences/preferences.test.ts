@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { PlayerApp } from './harness/player-app'
+import { PlayerApp } from '../harness/player-app'
 
 let app: PlayerApp
 beforeAll(async () => {

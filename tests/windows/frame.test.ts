@@ -2,8 +2,8 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import { PlayerApp } from './harness/player-app'
-import { until, untilFile } from './harness/processes'
+import { PlayerApp } from '../harness/player-app'
+import { until, untilFile } from '../harness/processes'
 
 let app: PlayerApp
 afterEach(() => app?.end())

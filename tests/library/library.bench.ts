@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { compare } from './harness/bench'
-import { openLibrary } from './harness/large-library'
-import type { PlayerApp } from './harness/player-app'
+import { compare } from '../harness/bench'
+import { openLibrary } from '../harness/large-library'
+import type { PlayerApp } from '../harness/player-app'
 
 const LARGE = 3000
 

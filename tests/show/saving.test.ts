@@ -2,8 +2,8 @@ import { mkdir, readdir, readFile, rename, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
-import { prepareShow } from './harness/library'
-import { PlayerApp } from './harness/player-app'
+import { prepareShow } from '../harness/library'
+import { PlayerApp } from '../harness/player-app'
 
 let app: PlayerApp
 afterEach(() => app?.end())

@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
-import { OutputProtectionDSP } from '../src/worklets/output-protection/limiter'
+import { OutputProtectionDSP } from '../../src/worklets/output-protection/limiter'
 
 const BLOCK = 128
 

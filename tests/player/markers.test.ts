@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { EngineApp } from './harness/engine-app'
+import { EngineApp } from '../harness/engine-app'
 
 let app: EngineApp
 beforeAll(async () => {

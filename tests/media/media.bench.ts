@@ -4,12 +4,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { declaredAudioData } from '../src/desktop/media/checks/container-facts'
-import { walkFrames } from '../src/desktop/media/flac/frame-walk'
-import type { FlacFacts } from '../src/desktop/media/flac/stream-info'
-import { openLibrary } from '../src/desktop/media/testing/library'
-import { ffmpegPath, makeTone } from '../src/desktop/media/testing/tones'
-import { compare } from './harness/bench'
+import { declaredAudioData } from '../../src/desktop/media/checks/container-facts'
+import { walkFrames } from '../../src/desktop/media/flac/frame-walk'
+import type { FlacFacts } from '../../src/desktop/media/flac/stream-info'
+import { openLibrary } from '../../src/desktop/media/testing/library'
+import { ffmpegPath, makeTone } from '../../src/desktop/media/testing/tones'
+import { compare } from '../harness/bench'
 
 const run = promisify(execFile)
 const shell = (script: string, ...values: string[]) => run('sh', ['-c', script, 'sh', ...values])

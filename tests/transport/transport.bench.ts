@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { chunk, formatChunk, wavFile } from '../src/desktop/media/testing/wav'
-import { musicCard, StoredMusic, writeLibrary } from './harness/library'
-import { PlayerApp } from './harness/player-app'
+import { chunk, formatChunk, wavFile } from '../../src/desktop/media/testing/wav'
+import { musicCard, StoredMusic, writeLibrary } from '../harness/library'
+import { PlayerApp } from '../harness/player-app'
 
 const SECONDS = 1200
 const RATE = 8000

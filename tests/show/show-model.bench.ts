@@ -1,12 +1,15 @@
-import { normalizeTrackSlots } from '../src/shared/show/cells/category-cells'
-import { normalizeProjectMarkerLinks } from '../src/shared/show/markers/marker-links'
-import { insertImportedTracks, placeTrackCopies } from '../src/shared/show/places/placement'
-import type { Project, Track } from '../src/shared/show/records'
-import { isPersistedState } from '../src/shared/show/saved/library-check'
-import { createPersistedProjectPreparer, preparePersistedProjects } from '../src/shared/show/saved/saved-form'
-import { normalizeCueProject } from '../src/shared/show/shows'
-import { category, note, song } from '../src/shared/testing/cards'
-import { compare } from './harness/bench'
+import { normalizeTrackSlots } from '../../src/shared/show/cells/category-cells'
+import { normalizeProjectMarkerLinks } from '../../src/shared/show/markers/marker-links'
+import { insertImportedTracks, placeTrackCopies } from '../../src/shared/show/places/placement'
+import type { Project, Track } from '../../src/shared/show/records'
+import { isPersistedState } from '../../src/shared/show/saved/library-check'
+import {
+  createPersistedProjectPreparer,
+  preparePersistedProjects,
+} from '../../src/shared/show/saved/saved-form'
+import { normalizeCueProject } from '../../src/shared/show/shows'
+import { category, note, song } from '../../src/shared/testing/cards'
+import { compare } from '../harness/bench'
 
 const SHOWS = 20
 const CARDS = 150

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { EngineApp } from './harness/engine-app'
+import { EngineApp } from '../harness/engine-app'
 
 let app: EngineApp
 beforeAll(async () => {

@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { prepareShow } from './harness/library'
-import { PlayerApp } from './harness/player-app'
-import { OUTPUT_LABELS } from './harness/sound'
+import { prepareShow } from '../harness/library'
+import { PlayerApp } from '../harness/player-app'
+import { OUTPUT_LABELS } from '../harness/sound'
 
 const cards = [
   { name: 'hall', hertz: 300, seconds: 60, solo: false },

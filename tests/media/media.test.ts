@@ -2,12 +2,12 @@ import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { behindTag, overstated } from '../src/desktop/media/testing/flac'
-import { makeTone } from '../src/desktop/media/testing/tones'
-import type { AudioImportProgress, AudioImportResult } from '../src/shared/media/records'
-import { chooseFiles, dropFiles } from './harness/files'
-import { PlayerApp } from './harness/player-app'
-import { until } from './harness/processes'
+import { behindTag, overstated } from '../../src/desktop/media/testing/flac'
+import { makeTone } from '../../src/desktop/media/testing/tones'
+import type { AudioImportProgress, AudioImportResult } from '../../src/shared/media/records'
+import { chooseFiles, dropFiles } from '../harness/files'
+import { PlayerApp } from '../harness/player-app'
+import { until } from '../harness/processes'
 
 declare global {
   interface Window {

@@ -2,8 +2,8 @@ import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { prepareShow } from './harness/library'
-import { PlayerApp } from './harness/player-app'
+import { prepareShow } from '../harness/library'
+import { PlayerApp } from '../harness/player-app'
 
 let app: PlayerApp
 beforeAll(async () => {

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { EngineApp } from './harness/engine-app'
-import { OUTPUT_LABELS } from './harness/sound'
+import { EngineApp } from '../harness/engine-app'
+import { OUTPUT_LABELS } from '../harness/sound'
 
 /** Where a tone of half the full scale stands, in dB. */
 const HALF = -9

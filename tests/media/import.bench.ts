@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { dropFiles } from './harness/files'
-import { PlayerApp } from './harness/player-app'
-import { makeSongs } from './harness/songs'
+import { dropFiles } from '../harness/files'
+import { PlayerApp } from '../harness/player-app'
+import { makeSongs } from '../harness/songs'
 
 const SONGS = 300
 const LONGEST_TASK_MS = 50

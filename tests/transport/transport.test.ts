@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { prepareShow } from './harness/library'
-import { PlayerApp } from './harness/player-app'
+import { prepareShow } from '../harness/library'
+import { PlayerApp } from '../harness/player-app'
 
 const names = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight']
 
