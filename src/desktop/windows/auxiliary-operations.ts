@@ -1,12 +1,10 @@
 import type { ProWindowState } from '#shared/bridge/records'
 import { isUiTheme } from '#shared/preferences/ui-theme'
+import { kindOfWindow, TITLE_BAR_HEIGHT } from '#shared/windows/kinds'
 import type { Operations } from '../bridge/gate'
 import type { DesktopContext } from '../context'
 import type { HostWindow } from '../host/host'
 import { windowAppearance } from '../preferences/window-appearance'
-
-const THEMED = /^ombrix-pro-(?:monitor|stage-assistant)-[0-9a-f-]{36}$/
-const TITLE_BAR_HEIGHT = 38
 
 /** What the page can ask of the windows that it opened, by the name that it gave them. */
 export function auxiliaryWindowOperations(
@@ -22,7 +20,7 @@ export function auxiliaryWindowOperations(
       return window && { id, fullscreen: window.fullScreen, visible: window.visible && !window.minimised }
     },
     'ombrixProWindows.setTheme': (_, id, theme) => {
-      const window = typeof id === 'string' && THEMED.test(id) && isUiTheme(theme) ? find(id) : null
+      const window = typeof id === 'string' && kindOfWindow(id)?.themed && isUiTheme(theme) ? find(id) : null
       if (!window) return false
       const { title, symbols } = windowAppearance(theme)
       window.setBackground(title)

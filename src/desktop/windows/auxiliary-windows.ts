@@ -1,48 +1,29 @@
-import { EDITION, PROGRAM_NAME } from '#shared/text/product'
+import { kindOfWindow, TITLE_BAR_HEIGHT, WINDOW_TITLE_END } from '#shared/windows/kinds'
 import type { DesktopContext } from '../context'
 import type { HostWindow, OpenRequest, WindowLook } from '../host/host'
 import { type WindowAppearance, windowAppearance } from '../preferences/window-appearance'
 import { t } from '../text/localization'
 import { isAppUrl, openSafeExternal } from './links'
 
-const TITLE_BAR_HEIGHT = 38
-
-interface Kind extends Pick<WindowLook, 'minWidth' | 'minHeight' | 'frame' | 'canEnterFullScreen'> {
-  title: string
-  /** The page draws up to the window's upper edge. */
-  hiddenTitleBar?: boolean
-}
-
-const KINDS: Record<string, Kind> = {
-  monitor: { title: '多端看板', minWidth: 720, minHeight: 540, hiddenTitleBar: true },
-  'stage-assistant': { title: '台助反馈', minWidth: 360, minHeight: 240, hiddenTitleBar: true },
-  program: { title: '节目单', minWidth: 540, minHeight: 380 },
-  fx: { title: '输出效果器', minWidth: 540, minHeight: 380, frame: false },
-  timecode: { title: '时间码', minWidth: 300, minHeight: 150, frame: false, canEnterFullScreen: false },
-}
-
-const FRAME_NAME = /^ombrix-pro-([a-z-]+)-[0-9a-f-]{36}$/
-
 type Shared = Pick<DesktopContext, 'host' | 'log' | 'server' | 'preferences' | 'auxiliaryWindows' | 'emit'>
 
 /** How a window looks that the page may open, or null: it gets blank windows of the known kinds only. */
 function auxiliaryLook(
   { address, frameName }: OpenRequest,
-  { scheme: _, ...appearance }: WindowAppearance,
+  appearance: WindowAppearance,
   platform: string,
 ): WindowLook | null {
-  const name = FRAME_NAME.exec(frameName)?.[1] ?? ''
-  const kind = Object.hasOwn(KINDS, name) ? KINDS[name] : undefined
+  const kind = kindOfWindow(frameName)
   if (address !== 'about:blank' || !kind) return null
-  const { title, hiddenTitleBar, ...look } = kind
+  const { title, themed, fixedScale: _, ...look } = kind
   return {
     ...look,
-    title: `${t(title)} · ${PROGRAM_NAME} ${EDITION}`,
+    title: t(title) + WINDOW_TITLE_END,
     width: kind.minWidth,
     height: kind.minHeight,
     background: appearance.auxiliary,
     escapeLeavesFullScreen: true,
-    ...(hiddenTitleBar && {
+    ...(themed && {
       titleBar: platform === 'darwin' ? ('hidden' as const) : ('overlay' as const),
       titleBarColours: {
         background: appearance.title,

@@ -3,6 +3,7 @@ import '../controls/place.css'
 import { StatusDot } from '../controls/badge'
 import { Icon } from '../controls/icon'
 import { Progress } from '../controls/progress'
+import { QrCode } from '../controls/qr-code'
 import { useUiPreferences } from '../preferences/store'
 import { UiPreferencesControls } from '../preferences/ui-preferences-controls'
 import { AppShell } from '../shell/app-shell'
@@ -43,6 +44,7 @@ export function Sheet() {
       <div className="column">
         <Failures />
         <Places />
+        <Codes />
         <Type />
         <section className="block">
           <h2>{words('底色', 'Grounds')}</h2>
@@ -104,6 +106,15 @@ function Places() {
           <Icon name="right" className="icon count" />
         </button>
       </div>
+    </section>
+  )
+}
+
+function Codes() {
+  return (
+    <section className="block">
+      <h2>{words('二维码', 'Codes for phones')}</h2>
+      <QrCode text="http://192.168.1.20:38217/r/#key=Zm9vYmFyYmF6cXV4" label="1" width={144} quietZone={3} />
     </section>
   )
 }

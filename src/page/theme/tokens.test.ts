@@ -38,6 +38,7 @@ const TEXT = [
   'text: window+fill-hover surface+fill-hover warn-surface danger-surface',
   'warn: warn-surface',
   'danger-ink: danger-surface',
+  'on-title-bar: title-bar',
   'on-accent: accent',
   'on-action: action',
   'on-range: range',
@@ -80,8 +81,13 @@ describe.each(UI_THEMES)('$id', ({ id }) => {
     expect(weak).toEqual([])
   })
 
-  test('the empty window has the colour of the first page, so that nothing flashes', () => {
-    const { main, auxiliary } = windowAppearance(id)
-    expect({ main, auxiliary }).toEqual({ main: token.window, auxiliary: token.page })
+  test('the system’s part of a window has the colours of the page, so that nothing flashes or stands out', () => {
+    const { scheme: _, ...appearance } = windowAppearance(id)
+    expect(appearance).toEqual({
+      main: token.window,
+      auxiliary: token.page,
+      title: token['title-bar'],
+      symbols: token['on-title-bar'],
+    })
   })
 })
