@@ -54,8 +54,6 @@ export const CLASS = {
   swept: 'marquee-preview',
   /** On the library while a marquee is drawn: cards show no hover and their lights rest. */
   sweeping: 'marquee-active',
-  /** The text-card editor's menu keeps Escape while the programme sheet is open. */
-  cueEditMenu: 'cue-edit-menu',
   /** The panel area of the function menu keeps the scrolling keys. */
   settingsPanels: 'general-settings-panels',
   /** On the workspace while a divider is dragged: Escape belongs to the divider. */
@@ -78,7 +76,7 @@ export const MARK = {
   shortcutCapture: 'data-shortcut-capture',
   /** A region whose controls own plain keys; read by the key dispatcher. */
   keyExempt: 'data-playback-key-exempt',
-  /** An open menu or popover that Escape closes; set by `useDismiss`, read by the key dispatcher, which sends `ESCAPE_DISMISS` to it. */
+  /** An open menu or popover; set by `useDismiss`, read by keys and gestures of the show, which then hold back. */
   escapeDismiss: 'data-escape-dismiss',
 
   // Modal parts during which the key dispatcher leaves every key alone
@@ -128,7 +126,7 @@ export const ATTRIBUTE = {
 
 type Mark = (typeof MARK)[keyof typeof MARK]
 
-/** Sent by the key dispatcher to the first part marked `escapeDismiss`. */
+/** Sent to the menu or popover that was opened last, for Escape. */
 export const ESCAPE_DISMISS = 'ombrix:escape-dismiss'
 
 /** The attributes that set these marks, to be spread onto an element. */

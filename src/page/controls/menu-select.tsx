@@ -33,14 +33,10 @@ export function MenuSelect<Value extends string | number>(props: MenuSelectProps
 
   function press(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-    if (step) {
-      event.preventDefault()
-      onChange(options[(Math.max(0, at) + step + options.length) % options.length]!.value)
-      setOpen(true)
-    } else if (event.key === 'Escape') {
-      event.preventDefault()
-      setOpen(false)
-    }
+    if (!step) return
+    event.preventDefault()
+    onChange(options[(Math.max(0, at) + step + options.length) % options.length]!.value)
+    setOpen(true)
   }
 
   return (

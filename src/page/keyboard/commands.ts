@@ -11,7 +11,7 @@ const SCROLL_PIXELS = 180
 export interface KeyboardCommands {
   onEnter(): void
   onSpace(): void
-  /** Closes what Escape closes first; with nothing open, everything stops. */
+  /** Everything stops. What Escape closes has been asked before. */
   onEscape(): void
   onPrevious(): void
   onNext(): void
@@ -34,7 +34,7 @@ export interface KeyboardCommands {
   waveformMarkerShortcut(): ShortcutChord | null
   /** The stop key took the focus out of a text field; `stopKey` as the operator reads it. */
   onLeftField(stopKey: string): void
-  /** A programme sheet lies over the window; both come with the sheet. */
+  /** A programme sheet lies over the window, and Enter closes it; both come with the sheet. */
   isProgramOpen?(): boolean
   onCloseProgram?(): void
   /** What a card's own play key does; none for any other chord. */
@@ -70,7 +70,7 @@ export const SCROLL_LIBRARY = 'ombrix-scroll-library'
 const tell = (name: string, detail: unknown) => window.dispatchEvent(new CustomEvent(name, { detail }))
 
 export function createKeyboardCommands(core: PlayerCore): KeyboardCommands {
-  const { env, store, library, derived, escapes, ops } = core
+  const { env, store, library, derived, ops } = core
   const playKeys = memo(
     () => [library.activeProject()?.tracks, store.get().shortcuts],
     (tracks, shortcuts) => quickPlayIndex(tracks ?? [], shortcuts),
@@ -79,9 +79,7 @@ export function createKeyboardCommands(core: PlayerCore): KeyboardCommands {
   return {
     onEnter: () => ops.playSelectionCommand(),
     onSpace: () => ops.toggleCurrentPlayback(),
-    onEscape() {
-      if (![...escapes].some((close) => close())) ops.requestEscapeStopAll()
-    },
+    onEscape: () => ops.requestEscapeStopAll(),
     onPrevious: () => void ops.navigateTrack(-1),
     onNext: () => void ops.navigateTrack(1),
     onSelectPrevious: () => tell(SELECT_ADJACENT, 'left'),

@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '#shared/keyboard/shortcuts'
-import { ESCAPE_DISMISS } from '../marks'
 import type { KeyboardCommands } from './commands'
 import { installKeyboard, WAVEFORM_AMPLITUDE, WAVEFORM_MARKER, WAVEFORM_ZOOM } from './dispatcher'
 
@@ -214,21 +213,14 @@ describe.each(CASES)('a key pressed in %s', (_, html, keys) => {
   })
 })
 
-it('closes an open menu with Escape and leaves the music alone', () => {
+it('neither zooms nor marks while a menu is open', () => {
   document.body.innerHTML = '<div role="menu" data-escape-dismiss="true"></div>'
-  document.querySelector('div')!.addEventListener(ESCAPE_DISMISS, () => done.push('closed'))
-  expect(press('Escape')).toBe('closed')
   expect([press('Shift+ArrowRight'), press('m')]).toEqual(['page', 'page'])
 })
 
-it('closes the programme sheet with Escape and Enter, and still pauses', () => {
+it('closes the programme sheet with Enter, and still pauses', () => {
   programmeOpen = true
-  expect([press('Escape'), press('Enter'), press(' '), press('PageDown')]).toEqual([
-    'onCloseProgram',
-    'onCloseProgram',
-    'onSpace',
-    'page',
-  ])
+  expect([press('Enter'), press(' '), press('PageDown')]).toEqual(['onCloseProgram', 'onSpace', 'page'])
 })
 
 it('fires once for each press; only scrolling and zooming go on', () => {

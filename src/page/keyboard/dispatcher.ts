@@ -9,7 +9,8 @@ import {
 } from '#shared/keyboard/shortcuts'
 import type { Stop } from '#shared/scope'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
-import { ATTRIBUTE, byClass, byMark, CLASS, ESCAPE_DISMISS, MARK } from '../marks'
+import { askEscape } from '../escape'
+import { ATTRIBUTE, byClass, byMark, CLASS, MARK } from '../marks'
 import { t } from '../text/i18n'
 import { COMMAND_FOR_SHORTCUT, type KeyboardCommands } from './commands'
 import { EDITABLE, KeyPressFacts } from './key-press'
@@ -58,6 +59,12 @@ const roles = (...names: string[]) => names.map((name) => `[role="${name}"]`).jo
  * first, then the controls that own keys, then the show.
  */
 const RULES: readonly Rule[] = [
+  function whatEscapeCloses(press) {
+    if (press.key !== 'Escape') return undefined
+    const answer = askEscape(press.event, press.page, press.target)
+    return typeof answer === 'function' ? { run: answer } : answer
+  },
+
   function modalParts({ blocks }) {
     return blocks.modal ? 'leave' : undefined
   },
@@ -77,23 +84,15 @@ const RULES: readonly Rule[] = [
   function programmeSheet(press, { commands }) {
     if (!commands.isProgramOpen?.()) return undefined
     const { key, typing, event } = press
-    if (key === 'Escape' && press.page.querySelector(`${byClass(CLASS.cueEditMenu)}[role="menu"]`))
-      return 'leave'
     if (press.composing || capturing(press)) return 'leave'
     const free = !typing && !press.inside(PROGRAMME_CONTROLS)
     if (free && press.action === 'toggle') return { run: commands.onSpace }
     const plain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.shiftKey
-    const closes = key === 'Escape' || (key === 'Enter' && plain && free)
-    return closes ? { run: () => commands.onCloseProgram?.() } : 'leave'
+    return key === 'Enter' && plain && free ? { run: () => commands.onCloseProgram?.() } : 'leave'
   },
 
   function controlsWithKeysOfTheirOwn(press) {
     return isOwnKey(press) || press.composing || capturing(press) ? 'leave' : undefined
-  },
-
-  function openMenusAndPopovers({ key, blocks }) {
-    const surface = key === 'Escape' && blocks.dismissable
-    return surface ? { run: () => surface.dispatchEvent(new CustomEvent(ESCAPE_DISMISS)) } : undefined
   },
 
   function dialogs(press, { commands }) {
@@ -106,10 +105,8 @@ const RULES: readonly Rule[] = [
     return press.key === 'Escape' && !press.event.repeat ? { run: commands.onEscape } : 'leave'
   },
 
-  function functionMenuBackground({ onSettingsBackground, key, action }, { commands }) {
-    if (!onSettingsBackground) return undefined
-    if (key === 'Escape') return { run: commands.onEscape }
-    return action && !OVER_SETTINGS.has(action) ? 'leave' : undefined
+  function functionMenuBackground({ onSettingsBackground, action }) {
+    return onSettingsBackground && action && !OVER_SETTINGS.has(action) ? 'leave' : undefined
   },
 
   function enterOnControls(press, { isSelected }) {

@@ -17,9 +17,9 @@ export function pageBlocks(page: Document) {
     get menu() {
       return has('[role="menu"]')
     },
-    /** The first open menu or popover that Escape closes. */
+    /** A menu or popover, or a marker on its way to a card. */
     get dismissable() {
-      return page.querySelector(byMark(MARK.escapeDismiss))
+      return has(byMark(MARK.escapeDismiss))
     },
     /** A message to the stage covers the waveform. */
     get notice() {

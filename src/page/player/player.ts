@@ -65,8 +65,6 @@ export interface Player {
   readonly engine: AudioEngine
   readonly outputs: OutputDevices
   readonly monitorSettings: MonitorSettingsService
-  /** What Escape closes before it stops the music; each answers whether it was open. */
-  readonly escapes: Set<() => boolean>
   dispose(): void
 }
 
@@ -92,7 +90,6 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
     library: createLibraryIndex(store),
     guards: new Guards(),
     moving,
-    escapes: new Set<() => boolean>(),
     engine,
     clock: playbackClock,
     audioChecks: createPlayableAudioChecks({
@@ -157,7 +154,6 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
     engine,
     outputs: core.outputs,
     monitorSettings,
-    escapes: core.escapes,
     dispose: () => scope.dispose(),
   }
 }

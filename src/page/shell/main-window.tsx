@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { Notice } from '../controls/surfaces/notice'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
@@ -23,7 +23,7 @@ const platform = window.ombrixDesktop?.platform ?? 'web'
 /** The whole window, in the order in which its parts lie above each other. */
 export function MainWindow() {
   useUiPreferences()
-  const { ops, escapes } = usePlayer()
+  const { ops } = usePlayer()
   const restored = usePlayerState((state) => state.restore !== 'running')
   const uiScale = usePlayerState((state) => state.uiScale)
   const showLocked = usePlayerState((state) => state.showLocked)
@@ -32,16 +32,6 @@ export function MainWindow() {
   const [menuOpen, setMenuOpen] = useState(false)
   const openMenu = useCallback(() => setMenuOpen(true), [])
   const closeMenu = () => setMenuOpen(false)
-
-  useEffect(() => {
-    if (!menuOpen) return
-    const close = () => {
-      setMenuOpen(false)
-      return true
-    }
-    escapes.add(close)
-    return () => void escapes.delete(close)
-  }, [menuOpen, escapes])
 
   return (
     <>

@@ -1,5 +1,6 @@
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useRef } from 'react'
-import { byMark, CLASS, MARK } from '../../marks'
+import { useEscape } from '../../escape'
+import { CLASS } from '../../marks'
 import { t } from '../../text/i18n'
 import './surface.css'
 import './dialog.css'
@@ -27,16 +28,11 @@ export function Dialog(props: DialogProps) {
   const box = useRef<HTMLDivElement>(null)
   const titleId = useId()
   useDialogFocus(box, firstFocus)
+  useEscape(onClose, { busy, surface: box })
 
   function press(event: KeyboardEvent<HTMLDivElement>) {
     onKeyDown?.(event)
-    if (event.defaultPrevented) return
-    keepFocusInside(event, event.currentTarget)
-    // Where the key dispatcher runs, it takes Escape first: the player decides what closes.
-    if (event.key === 'Escape' && !event.repeat && !busy && !ownsEscape(event.currentTarget.ownerDocument)) {
-      event.preventDefault()
-      onClose()
-    }
+    if (!event.defaultPrevented) keepFocusInside(event, event.currentTarget)
   }
 
   return (
@@ -73,9 +69,4 @@ export function Dialog(props: DialogProps) {
 
 function omitFrame({ eyebrow, title, onClose, busy, firstFocus, backdrop, ...rest }: DialogProps) {
   return rest
-}
-
-/** A menu that is open over the dialog closes first, and a shortcut recorder takes Escape as its key. */
-function ownsEscape(page: Document): boolean {
-  return page.querySelector(`${byMark(MARK.escapeDismiss)}, ${byMark(MARK.shortcutCapture)}`) !== null
 }

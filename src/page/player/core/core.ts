@@ -28,8 +28,6 @@ export interface PlayerBase {
   readonly guards: Guards
   /** True while the desktop side moves the project data and prepares its restart. */
   readonly moving: Observable<boolean>
-  /** What Escape closes before it stops the music, each answering whether it was open. */
-  readonly escapes: Set<() => boolean>
   readonly engine: AudioEngine
   readonly clock: PlaybackClock
   readonly audioChecks: PlayableAudioChecks

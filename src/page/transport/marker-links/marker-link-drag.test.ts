@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { ESCAPE_DISMISS } from '../../marks'
 import { beginMarkerLinkDrag, isWaveformMarkerLinkGesture } from './marker-link-drag'
 
 let told: string[]
@@ -78,7 +77,7 @@ describe('a marker on its way to a card', () => {
     ['by leaving the window', () => window.dispatchEvent(new Event('blur'))],
     [
       'with Escape',
-      () => document.querySelector('[data-escape-dismiss]')!.dispatchEvent(new Event(ESCAPE_DISMISS)),
+      () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })),
     ],
   ])('is let go %s', (way, end) => {
     begin()

@@ -1,8 +1,9 @@
 import { Scope, type Stop } from '#shared/scope'
 import { clamp } from '#shared/values'
 import './marker-link-drag.css'
+import { addEscape } from '../../escape'
 import { pageBlocks } from '../../keyboard/page-blocks'
-import { ATTRIBUTE, ESCAPE_DISMISS, MARK } from '../../marks'
+import { ATTRIBUTE, MARK } from '../../marks'
 import type { MarkerLinkTarget } from '../../player/commands/display'
 
 export interface MarkerLinkDrag {
@@ -190,7 +191,7 @@ export function beginMarkerLinkDrag(drag: MarkerLinkDrag): Stop {
   const blocker = page.body.appendChild(page.createElement('i'))
   blocker.hidden = true
   blocker.setAttribute(MARK.escapeDismiss, 'true')
-  blocker.addEventListener(ESCAPE_DISMISS, cancel)
+  scope.add(addEscape(page, cancel))
   page.documentElement.setAttribute(ATTRIBUTE.markerLinkDragging, 'true')
   scope.add(() => {
     blocker.remove()
@@ -210,12 +211,6 @@ export function beginMarkerLinkDrag(drag: MarkerLinkDrag): Stop {
   // Caught on its way down it would also tell of every control that loses the focus.
   on('blur', cancel, view, false)
   on('resize', cancel)
-  on('keydown', (event) => {
-    if (event.key !== 'Escape') return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    cancel()
-  })
   on('scroll', drawSoon, page)
   on('visibilitychange' as keyof WindowEventMap, () => page.hidden && cancel(), page)
   on('lostpointercapture', cancel, owner)

@@ -96,7 +96,7 @@ export function cardOf({ inputs: { track } }: Stage): StageCard | null {
 /** Something lies over the window, and the hand means that. */
 export function isBlocked({ page }: Stage): boolean {
   const { dialog, menu, dismissable, notice } = pageBlocks(page)
-  return dialog || menu || dismissable !== null || notice
+  return dialog || menu || dismissable || notice
 }
 
 export function waveformBox(frame: Element): DOMRect {
