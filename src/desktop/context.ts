@@ -31,17 +31,15 @@ export interface DesktopContext {
   readonly importLocations: ImportLocations
   /** Present while the project data can be moved to another folder. */
   readonly restartGate?: RestartGate
+  /** Fills the system's menu in the language of the moment. */
+  readonly showMenu: () => void
   /** Tells the main window's page; dropped while there is none. */
   readonly emit: <Name extends EventName>(name: Name, value: EventValue<Name>) => void
 
   server: LocalServer | null
   mainWindow: HostWindow | null
-  /** The window of the program that the operator used last. */
-  focusedWindow: HostWindow | null
   /** By the name that the page gave each of them. */
   readonly auxiliaryWindows: Map<string, HostWindow>
-  /** True until the main window stands with its first page. */
-  starting: boolean
   /** The main window is being closed, and work that the close would wait for is refused. */
   closing: boolean
   /** Held while the show lock is on. */

@@ -11,26 +11,20 @@ import { SavedLibrary } from './show/saved-library'
 import { RotatingLog } from './storage/rotating-log'
 import { StateStorage } from './storage/state-storage'
 import { ImportLocations } from './system/import-locations'
+import { createMenu } from './windows/menu'
 
 export interface Beginnings extends Pick<DesktopContext, 'host' | 'log'> {
   buildFolder: string
   userFolder: string
-  /** After a change of language. */
-  rebuildMenu(context: DesktopContext): void
 }
 
 /** Makes everything that the desktop half shares. Nothing here reads or writes yet: the start does that. */
-export function createContext({
-  host,
-  log,
-  buildFolder,
-  userFolder,
-  rebuildMenu,
-}: Beginnings): DesktopContext {
+export function createContext({ host, log, buildFolder, userFolder }: Beginnings): DesktopContext {
   const { platform, arch, systemRelease, runtime, engine } = host.info
   const storage = new StateStorage({ platform, log })
   const project = userFolder
   const file = (...names: string[]) => join(project, ...names)
+  const showMenu = createMenu(host)
   const library = new SavedLibrary({
     file: file('state.json'),
     storage,
@@ -52,7 +46,7 @@ export function createContext({
       effects: preferenceEffects({
         host,
         mainWindow: () => context.mainWindow,
-        rebuildMenu: () => rebuildMenu(context),
+        rebuildMenu: showMenu,
       }),
     }),
     settings: new Settings({ folder: project, storage }),
@@ -73,15 +67,14 @@ export function createContext({
       fallbacks: () => [host.path('downloads'), host.path('home')],
       log,
     }),
+    showMenu,
     emit(name, value) {
       const window = context.mainWindow
       if (window && !window.destroyed) window.send(operation(name).channel, value)
     },
     server: null,
     mainWindow: null,
-    focusedWindow: null,
     auxiliaryWindows: new Map(),
-    starting: true,
     closing: false,
     displayBlocker: null,
   }

@@ -2,33 +2,34 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { operation } from '#shared/bridge/table'
 import { PRODUCT_NAME, WINDOW_TITLE } from '#shared/text/product'
-import { type Operations, registerOperations } from './bridge/gate'
+import { audioSubject } from './audio/subject'
+import { registerOperations } from './bridge/gate'
 import type { DesktopContext } from './context'
+import { controlSubject } from './control/subject'
 import { createContext } from './create-context'
 import { userDataFolder } from './data-folders'
 import { createLog, logUncaught } from './diagnostics/log'
-import { diagnosticsOperations } from './diagnostics/operations'
+import { diagnosticsSubject } from './diagnostics/subject'
+import { effectsSubject } from './effects/subject'
 import type { DesktopHost, HostWindow } from './host/host'
-import { endAbandonedImports } from './media/import/operations'
-import { mediaOperations } from './media/operations'
-import { onlineOperations } from './online/operations'
-import { applyTheme } from './preferences/effects'
-import { installQuit, type QuitHold, type QuitStep } from './quit'
+import { mediaSubject } from './media/subject'
+import { onlineSubject } from './online/subject'
+import { preferencesSubject } from './preferences/subject'
+import { installQuit, type QuitHold } from './quit'
+import { settingsSubject } from './settings/subject'
+import { showSubject } from './show/subject'
 import { runStart, type StartStep } from './start'
-import { storedDataOperations } from './storage/operations'
 import { RotatingLog } from './storage/rotating-log'
 import { writeFailure } from './storage/write-failure'
-import { systemOperations } from './system/operations'
-import { setLocale, t } from './text/localization'
+import { joinSubjects, type Subject } from './subject'
+import { systemSubject } from './system/subject'
+import { t } from './text/localization'
 import { startServer } from './web/start-server'
-import { auxiliaryWindowOperations } from './windows/auxiliary-operations'
 import { CloseHandshake, type CloseSteps, exit } from './windows/close-handshake'
 import { showExitConfirmation } from './windows/exit-confirmation'
 import { loadMainPage, openMainWindow, showMainWindow } from './windows/main-window'
-import { installMenu } from './windows/menu'
-import type { PageEnding } from './windows/page-endings'
 import { installSessionSecurity } from './windows/permissions'
-import { windowActions } from './windows/window-actions'
+import { windowsSubject } from './windows/subject'
 
 export interface Surroundings {
   /** Holds the built program. */
@@ -59,7 +60,7 @@ export async function startPlayer(
     await endFailedStart({ host, log }, error)
     return
   }
-  context = createContext({ host, log, buildFolder, userFolder, rebuildMenu: showMenu })
+  context = createContext({ host, log, buildFolder, userFolder })
   await run(context)
 }
 
@@ -79,10 +80,26 @@ async function endFailedStart(
   host.app.quit()
 }
 
+/** All that the program consists of. This order is the order of starting, closing and quitting. */
+const subjectsOf = (context: DesktopContext): Subject[] => [
+  diagnosticsSubject(context),
+  systemSubject(context),
+  windowsSubject(context),
+  showSubject(context),
+  mediaSubject(context),
+  audioSubject(),
+  effectsSubject(),
+  controlSubject(),
+  onlineSubject(context),
+  preferencesSubject(context),
+  settingsSubject(context),
+]
+
 async function run(context: DesktopContext): Promise<void> {
-  const { host, log } = context
-  const closing = createCloseHandshake(context)
-  const openWindow = () => openMainWindow(context, { closing, pageEndings: pageEndings(context) })
+  const { host, log, settings } = context
+  const subjects = joinSubjects(subjectsOf(context))
+  const closing = createCloseHandshake(context, subjects.closing)
+  const openWindow = () => openMainWindow(context, { closing, pageEndings: subjects.pageEndings })
 
   host.app.on('sessionEnds', closing.handleSessionEnd)
   host.app.on('beforeQuit', closing.handleBeforeQuit)
@@ -97,21 +114,43 @@ async function run(context: DesktopContext): Promise<void> {
     stopHolding()
     if (leaving) host.app.quit()
   }
-  installQuit(host.app, { holds: quitHolds(context), steps: quitSteps(context) }, log)
-  host.app.on('windowFocus', (window) => {
-    context.focusedWindow = window
-  })
+  installQuit(
+    host.app,
+    {
+      holds: [unwritten(subjects.closing), ...subjects.quitHolds],
+      steps: [...subjects.quitSteps, { run: () => context.server?.close(), failure: '关闭本地服务失败' }],
+    },
+    log,
+  )
+  let starting = true
   host.app.on('allWindowsClosed', () => {
-    if (host.info.platform !== 'darwin' && !context.starting) host.app.quit()
+    if (host.info.platform !== 'darwin' && !starting) host.app.quit()
   })
 
   const fail = (error: unknown, blankWindow?: HostWindow | null) => {
     stopHolding()
-    context.starting = false
+    starting = false
     return endFailedStart(context, error, blankWindow)
   }
+  /**
+   * The window opens as soon as its page can be served, since the platform needs longer for it than all the
+   * rest takes; the page is kept back until the end.
+   */
+  const steps: StartStep[] = [
+    { run: () => settings.addAreas(subjects.settings) },
+    { run: () => host.app.setName(WINDOW_TITLE) },
+    { run: () => host.app.ready() },
+    ...subjects.earlyStart,
+    { run: () => startServer(context) },
+    { run: () => installSessionSecurity(context) },
+    { run: openFirstWindow },
+    { run: () => context.server?.renderer() },
+    ...subjects.start,
+    { run: () => registerOperations(context, [...subjects.operations, closing.operations]) },
+    { run: () => context.showMenu() },
+  ]
   try {
-    await runStart(startSteps(context, { closing, openWindow: openFirstWindow }), log)
+    await runStart(steps, log)
   } catch (error) {
     return fail(error, context.mainWindow)
   }
@@ -120,7 +159,7 @@ async function run(context: DesktopContext): Promise<void> {
   } catch (error) {
     return fail(error)
   }
-  context.starting = false
+  starting = false
   // The operator has closed the window before its page was there.
   if (!context.mainWindow) return host.app.quit()
 
@@ -132,104 +171,19 @@ async function run(context: DesktopContext): Promise<void> {
   })
 }
 
-/**
- * What is started before the page, in this order. The window opens as soon as its page can be served,
- * since the platform needs longer for it than all the rest takes; the page is kept back until the end.
- */
-function startSteps(
-  context: DesktopContext,
-  { closing, openWindow }: { closing: CloseHandshake; openWindow: () => Promise<unknown> },
-): StartStep[] {
-  const { host, preferences } = context
-  return [
-    { run: () => host.app.setName(WINDOW_TITLE) },
-    { run: () => host.app.ready() },
-    { run: () => preferences.load(), failure: '无法读取界面设置，使用默认设置' },
-    {
-      run: () => {
-        const { locale, theme } = preferences.getUiPreferences()
-        setLocale(locale)
-        applyTheme(host, theme)
-      },
-    },
-    { run: () => startServer(context) },
-    { run: () => installSessionSecurity(context) },
-    { run: openWindow },
-    { run: () => context.server?.renderer() },
-    { run: () => context.media.load() },
-    { run: () => registerOperations(context, operations(context, closing)) },
-    { run: () => showMenu(context) },
-  ]
-}
+/** A window can go without a close, and what it has sent is still being written then. */
+const unwritten = ({ queues }: CloseSteps): QuitHold => ({
+  busy: () => queues.some((queue) => !queue.idle),
+  finish: () => Promise.all(queues.map((queue) => queue.drain(exit))),
+  failure: '关闭前保存项目失败',
+})
 
-/** What the page can ask, by who serves it. */
-function operations(context: DesktopContext, closing: CloseHandshake): Operations[] {
-  return [
-    diagnosticsOperations(context),
-    storedDataOperations(context),
-    mediaOperations(context),
-    auxiliaryWindowOperations(context),
-    systemOperations(context),
-    onlineOperations(context),
-    windowActions(context),
-    { 'relays.closeFlushed': (window, id, result) => closing.acceptAnswer(window.page, id, result) },
-  ]
-}
-
-/** What stops when the page goes away. */
-function pageEndings({ media }: DesktopContext): PageEnding[] {
-  return [
-    {
-      on: ['closed', 'documentStart', 'pageGone'],
-      run: (page) => endAbandonedImports(media, page),
-      failure: '结束导入任务失败',
-    },
-  ]
-}
-
-/** What a close waits for, in this order. */
-function closeSteps({ library, media, preferences, settings }: DesktopContext): CloseSteps {
-  const { store, checks, sessions } = media
-  return {
-    endings: [() => media.endForClose()],
-    queues: [
-      library.writes,
-      store.queue,
-      checks.indexWriter,
-      checks.fineWaveforms,
-      preferences.writes,
-      settings.writes,
-    ],
-    busy: [() => sessions.nativeActive],
-  }
-}
-
-function quitHolds(context: DesktopContext): QuitHold[] {
-  const { queues } = closeSteps(context)
-  return [
-    {
-      busy: () => queues.some((queue) => !queue.idle),
-      finish: () => Promise.all(queues.map((queue) => queue.drain(exit))),
-      failure: '关闭前保存项目失败',
-    },
-  ]
-}
-
-/** What is released when the program ends, in this order. */
-function quitSteps(context: DesktopContext): QuitStep[] {
-  return [
-    { run: () => context.displayBlocker?.release() },
-    { run: () => context.media.dispose() },
-    { run: () => context.server?.close(), failure: '关闭本地服务失败' },
-  ]
-}
-
-function createCloseHandshake(context: DesktopContext): CloseHandshake {
+function createCloseHandshake(context: DesktopContext, steps: CloseSteps): CloseHandshake {
   const { host, log, preferences } = context
   return new CloseHandshake({
     host,
     log,
-    steps: closeSteps(context),
+    steps,
     reason: () => exit,
     confirm: (parent) => {
       const { theme, locale } = preferences.getUiPreferences()
@@ -247,5 +201,3 @@ function createCloseHandshake(context: DesktopContext): CloseHandshake {
     mainWindow: () => context.mainWindow,
   })
 }
-
-const showMenu = (context: DesktopContext) => installMenu(context.host, () => context.focusedWindow)

@@ -76,3 +76,8 @@ test.each([
   context.restartGate = moving
   expect(await answer()).toContain(move)
 })
+
+test('two subjects that serve the same operation end the start', () => {
+  const groups = [{ 'ombrixDesktop.closeWindow': vi.fn() }, { 'ombrixDesktop.closeWindow': vi.fn() }]
+  expect(() => registerOperations(context, groups)).toThrow('ombrixDesktop.closeWindow')
+})

@@ -30,7 +30,7 @@ type Handler = (sender: Sender, ...args: unknown[]) => unknown
  * that nobody serves exists too, and says so.
  */
 export function registerOperations(context: Gatekeeper, groups: readonly Operations[]): void {
-  const served: Partial<Record<string, Handler>> = Object.assign({}, ...groups)
+  const served = joinHandlers(groups)
   for (const [object, members] of Object.entries(OPERATIONS)) {
     for (const [member, operation] of Object.entries(members)) {
       const name = `${object}.${member}`
@@ -41,11 +41,12 @@ export function registerOperations(context: Gatekeeper, groups: readonly Operati
         })
       } else if (operation.kind === 'request' || operation.kind === 'asset') {
         const { channel, whileClosing, restart } = operation
+        const deferred = operation.kind === 'asset' && operation.whileMoving === 'deferred'
         context.host.bridge.handle(channel, (asker, ...args) => {
           const sender = trusted(context, asker)
           refuseWhileClosing(context, whileClosing)
           const { restartGate } = context
-          if (restartGate?.active && name === 'ombrixDesktop.inspectAudioAsset') return deferredInspection()
+          if (restartGate?.active && deferred) return deferral()
           const invoke = () => {
             if (!handler) throw new Error(t('播放器没有这项功能'))
             return handler(sender, ...args)
@@ -55,6 +56,15 @@ export function registerOperations(context: Gatekeeper, groups: readonly Operati
       }
     }
   }
+}
+
+function joinHandlers(groups: readonly Operations[]): Partial<Record<string, Handler>> {
+  const served: Partial<Record<string, Handler>> = {}
+  for (const [name, handler] of groups.flatMap((group) => Object.entries(group))) {
+    if (served[name]) throw new Error(`Two subjects serve ${name}`)
+    served[name] = handler as Handler
+  }
+  return served
 }
 
 function trusted(context: Gatekeeper, asker: Parameters<typeof assertTrustedSender>[0]): Sender {
@@ -68,7 +78,7 @@ function refuseWhileClosing(context: Gatekeeper, rule: WhileClosing | undefined)
   throw new Error(t('正在关闭窗口，请稍后重试导入或导出'))
 }
 
-/** The page's queue of checks tries again later by this code, which a rejection would lose. */
-function deferredInspection(): AudioFailure {
+/** An answer, since a rejection would lose the code. */
+function deferral(): AudioFailure {
   return { ok: false, error: { code: 'preparation_deferred', message: t('正在准备迁移，请稍候') } }
 }

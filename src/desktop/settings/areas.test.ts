@@ -1,7 +1,10 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { audioSubject } from '../audio/subject'
+import { controlSubject } from '../control/subject'
+import { effectsSubject } from '../effects/subject'
 import { StateStorage } from '../storage/state-storage'
 import { Settings } from './areas'
 
@@ -10,7 +13,13 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'ombrix 设置 '))
 })
 afterEach(() => rm(folder, { recursive: true, force: true }))
-const open = () => new Settings({ folder, storage: new StateStorage({ platform: 'linux', log: () => {} }) })
+const open = () => {
+  const settings = new Settings({ folder, storage: new StateStorage({ platform: 'linux', log: () => {} }) })
+  for (const subject of [audioSubject(), controlSubject(), effectsSubject()]) {
+    settings.addAreas(subject.settings ?? [])
+  }
+  return settings
+}
 
 test('a read between two writes answers the last one, and so does the next run', async () => {
   const settings = open()
@@ -39,5 +48,19 @@ test('unknown names, lists and documents over the limit are refused', async () =
   await settings.set('control', { ...fitting, text: `${fitting.text}ab` })
   await expect(settings.set('control', { text: `${fitting.text}abc` })).rejects.toThrow('专业设置内容过大')
   await expect(settings.set('control', [])).rejects.toThrow('专业设置内容无效')
-  await expect(settings.get('../state')).rejects.toThrow('专业设置名称无效')
+  await expect(settings.get('../state' as never)).rejects.toThrow('专业设置名称无效')
+})
+
+test('what was saved and can’t be read is no empty answer; damaged content is one, but for the monitor', async () => {
+  const file = (key: string) => join(folder, `pro-settings-${key}.json`)
+  for (const key of ['control', 'monitor']) await writeFile(file(key), '{"enabled":tr')
+  expect(await open().get('control')).toBeNull()
+  await expect(open().get('monitor')).rejects.toThrow('文件读取失败')
+
+  await writeFile(`${file('monitor')}.backup`, '{"enabled":true,"deviceId":"headphones"}')
+  expect(await open().get('monitor')).toEqual({ enabled: true, deviceId: 'headphones' })
+
+  // A folder in its place can't be read by anybody, whatever the rights.
+  await mkdir(file('outputFx'))
+  await expect(open().get('outputFx')).rejects.toThrow('文件读取失败')
 })

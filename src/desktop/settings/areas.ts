@@ -1,16 +1,24 @@
 import { join } from 'node:path'
-import { normalizeMonitorSettings } from '#shared/audio/monitor-settings'
-import type { Saved, SettingsDocument } from '#shared/bridge/records'
+import type { Saved } from '#shared/bridge/records'
+import type { StoredSettings } from '#shared/bridge/table'
 import { isRecord } from '#shared/values'
 import { SerialQueue } from '../storage/serial-queue'
 import type { StateStorage } from '../storage/state-storage'
 
+export type SettingsKey = keyof StoredSettings
+type SettingsDocument = Record<string, unknown>
+
 /** One settings document of the page, in a file of its own. */
 export interface SettingsArea {
-  key: string
+  key: SettingsKey
   /** In UTF-8 bytes of the value as the page sent it. */
   maxBytes: number
-  /** Default: the stored document or its backup, null when neither can be used. */
+  /**
+   * What damaged content counts as, when the backup is of no use either: "missing", as it does by default, lets
+   * the page begin anew; "unreadable" refuses the read, for settings whose absence would change a show.
+   */
+  damaged?: 'missing' | 'unreadable'
+  /** Takes the place of the usual read: the stored document or its backup. */
   read?(storage: StateStorage, file: string): Promise<SettingsDocument | null>
   /** Shapes what is read, null included. */
   normaliseRead?(value: SettingsDocument | null): SettingsDocument | null
@@ -20,48 +28,47 @@ export interface SettingsArea {
   written?(value: SettingsDocument): void | Promise<void>
 }
 
-const SMALL = 64 * 1024
-
-export const settingsAreas: readonly SettingsArea[] = [
-  { key: 'control', maxBytes: SMALL },
-  { key: 'outputFx', maxBytes: SMALL },
-  {
-    key: 'monitor',
-    maxBytes: SMALL,
-    normaliseRead: (value) => ({ ...normalizeMonitorSettings(value) }),
-    normaliseWrite: (value) => ({ ...normalizeMonitorSettings(value) }),
-  },
-]
+/** The limit of an area that holds some switches and numbers. */
+export const SMALL = 64 * 1024
 
 export interface SettingsOptions {
   folder: string
   storage: StateStorage
-  areas?: readonly SettingsArea[]
 }
 
-/** Serves `ombrixProSettings`. */
+/** The settings documents of all subjects. */
 export class Settings {
   readonly writes = new SerialQueue()
   readonly #folder: string
   readonly #storage: StateStorage
-  readonly #areas: ReadonlyMap<unknown, SettingsArea>
+  readonly #areas = new Map<unknown, SettingsArea>()
 
-  constructor({ folder, storage, areas = settingsAreas }: SettingsOptions) {
+  constructor({ folder, storage }: SettingsOptions) {
     this.#folder = folder
     this.#storage = storage
-    this.#areas = new Map(areas.map((area) => [area.key, area]))
   }
 
-  readonly get = async (key: unknown): Promise<SettingsDocument | null> => {
+  addAreas(areas: readonly SettingsArea[]): void {
+    for (const area of areas) {
+      if (this.#areas.has(area.key)) throw new Error(`Two subjects store "${area.key}"`)
+      this.#areas.set(area.key, area)
+    }
+  }
+
+  /** Null for what was never saved; rejects when something was, and can't be read. */
+  readonly get = async <Key extends SettingsKey>(key: Key): Promise<StoredSettings[Key] | null> => {
     const area = this.#area(key)
     await this.writes.whenIdle()
+    const file = this.#file(area)
     const value = area.read
-      ? await area.read(this.#storage, this.#file(area))
-      : await this.#storage.loadJson(this.#file(area), null, isRecord)
-    return area.normaliseRead ? area.normaliseRead(value) : value
+      ? await area.read(this.#storage, file)
+      : await this.#storage.loadJson(file, null, isRecord, {
+          lost: ({ reason }) => reason === 'refused' && area.damaged !== 'unreadable',
+        })
+    return (area.normaliseRead ? area.normaliseRead(value) : value) as StoredSettings[Key] | null
   }
 
-  readonly set = async (key: unknown, value: unknown): Promise<Saved> => {
+  readonly set = async (key: SettingsKey, value: unknown): Promise<Saved> => {
     const area = this.#area(key)
     if (!isRecord(value)) throw new Error('专业设置内容无效')
     const text = JSON.stringify(value)

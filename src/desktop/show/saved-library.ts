@@ -1,4 +1,4 @@
-import type { LoadedState, SavedState } from '#shared/bridge/records'
+import type { LoadedState, SavedState } from '#shared/show/bridge'
 import type { PersistedState } from '#shared/show/records'
 import { isLoadablePersistedState, isPersistedStateDocument } from '#shared/show/saved/library-check'
 import { SerialQueue } from '../storage/serial-queue'

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import type { SystemVolume } from '#shared/bridge/records'
+import type { SystemVolume } from '#shared/system/bridge'
 
 export type RunScript = (line: string) => Promise<string>
 

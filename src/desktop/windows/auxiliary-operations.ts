@@ -1,5 +1,5 @@
-import type { ProWindowState } from '#shared/bridge/records'
 import { isUiTheme } from '#shared/preferences/ui-theme'
+import type { ProWindowState } from '#shared/windows/bridge'
 import { kindOfWindow, TITLE_BAR_HEIGHT } from '#shared/windows/kinds'
 import type { Operations } from '../bridge/gate'
 import type { DesktopContext } from '../context'

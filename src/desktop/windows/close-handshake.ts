@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { cutText } from '#shared/text/cut'
+import type { Operations } from '../bridge/gate'
 import type { Preventable } from '../host/events'
 import type { DesktopHost, HostWindow, PageId } from '../host/host'
 import type { Log } from '../storage/state-storage'
@@ -183,6 +184,10 @@ export class CloseHandshake {
     const failure = typeof message === 'string' ? cutText(message, 2000) : t('最新修改未能保存')
     this.#settle(requestId as string, ok === true ? null : new Error(failure))
     return { accepted: true }
+  }
+
+  readonly operations: Operations = {
+    'relays.closeFlushed': ({ page }, requestId, result) => this.acceptAnswer(page, requestId, result),
   }
 
   #settlePage(page: PageId, failure: Error | null): void {

@@ -4,14 +4,19 @@ import { t } from '../text/localization'
 
 const separator = { separator: true } as const
 
-/** On Windows the page's own header holds the controls; elsewhere the system's menu bar is filled. */
-export function installMenu(host: DesktopHost, focusedWindow: FocusedWindow): void {
-  host.setMenu(host.info.platform === 'win32' ? null : applicationMenu(focusedWindow))
+/**
+ * Answers what fills the menu, in the language of the moment. On Windows the page's own header holds the
+ * controls; elsewhere the system's menu bar is filled.
+ */
+export function createMenu(host: DesktopHost): () => void {
+  let focused: HostWindow | null = null
+  host.app.on('windowFocus', (window) => {
+    focused = window
+  })
+  return () => host.setMenu(host.info.platform === 'win32' ? null : applicationMenu(() => focused))
 }
 
-type FocusedWindow = () => Pick<HostWindow, 'pressKey'> | null
-
-function applicationMenu(focusedWindow: FocusedWindow): MenuEntry[] {
+function applicationMenu(focusedWindow: () => HostWindow | null): MenuEntry[] {
   const product = [PRODUCT_NAME]
   // Without accelerators: the key that confirms a text field would reach the page a second time.
   const press = (label: string, key: Parameters<HostWindow['pressKey']>[0]): MenuEntry => ({

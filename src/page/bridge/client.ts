@@ -1,7 +1,6 @@
 import { type AssetRequest, type Event, isWindows, type Member, type Request } from '#shared/bridge/kinds'
-import { relays } from '#shared/bridge/relays'
 import { readStartArguments } from '#shared/bridge/start-arguments'
-import { BRIDGE, type DesktopBridge, OBJECT_ON } from '#shared/bridge/table'
+import { BRIDGE, type DesktopBridge, OBJECT_ON, relays } from '#shared/bridge/table'
 import type { PageLink } from '#shared/host/page-link'
 import { isRecord } from '#shared/values'
 import { answerCloseFlush } from './closing'

@@ -1,6 +1,6 @@
-import type { CloseFlushResult } from '#shared/bridge/records'
-import { relays } from '#shared/bridge/relays'
+import { relays } from '#shared/bridge/table'
 import type { PageLink } from '#shared/host/page-link'
+import type { CloseFlushResult } from '#shared/windows/bridge'
 
 /**
  * Answers the desktop half when it wants to close the window. Without a handler there is nothing to

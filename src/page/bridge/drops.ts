@@ -1,6 +1,6 @@
-import type { DropHandle } from '#shared/bridge/records'
-import { relays } from '#shared/bridge/relays'
+import { relays } from '#shared/bridge/table'
 import type { PageLink } from '#shared/host/page-link'
+import type { DropHandle } from '#shared/media/bridge'
 
 /** A drop that nobody took by then is forgotten. */
 const DROP_LIFETIME_MS = 60_000

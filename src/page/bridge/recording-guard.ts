@@ -1,4 +1,4 @@
-import { relays } from '#shared/bridge/relays'
+import { relays } from '#shared/bridge/table'
 import type { PageLink } from '#shared/host/page-link'
 
 /**

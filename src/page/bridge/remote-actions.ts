@@ -1,6 +1,6 @@
-import type { RemoteActionDispatch, RemoteActionResult } from '#shared/bridge/records'
-import { relays } from '#shared/bridge/relays'
+import { relays } from '#shared/bridge/table'
 import type { PageLink } from '#shared/host/page-link'
+import type { RemoteActionDispatch, RemoteActionResult } from '#shared/remote/bridge'
 import { refusalMessage } from '#shared/text/refusal-prefix'
 import { isRecord } from '#shared/values'
 

@@ -1,5 +1,5 @@
-import type { CloseFlushResult } from '#shared/bridge/records'
 import type { PersistedState } from '#shared/show/records'
+import type { CloseFlushResult } from '#shared/windows/bridge'
 import { type Answers, createJoinedBridge, type JoinedBridge } from '../bridge/joined'
 
 export interface TestDesktop extends JoinedBridge {

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ProWindowState } from '#shared/bridge/records'
+import type { ProWindowState } from '#shared/windows/bridge'
 import { setUiPreferences } from '../preferences/store'
 import { openProWindow } from './pro-window'
 

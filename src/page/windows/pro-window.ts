@@ -1,7 +1,7 @@
 import './pro-window.css'
-import type { ProWindowState } from '#shared/bridge/records'
 import { isUiTheme, normalizeUiTheme, type UiTheme } from '#shared/preferences/ui-theme'
 import { Scope } from '#shared/scope'
+import type { ProWindowState } from '#shared/windows/bridge'
 import { TITLE_BAR_HEIGHT, WINDOW_KINDS, type WindowKindName, windowName } from '#shared/windows/kinds'
 import { installIcons } from '../controls/icon'
 import { COPIED_ATTRIBUTES, copyStyles } from './copied-look'

@@ -27,8 +27,13 @@ export interface Request<F extends Signature> extends RequestRules<F> {
   readonly signature?: F
 }
 
+export interface AssetRules<F extends Signature> extends RequestRules<F> {
+  /** While a move of the project data waits, the answer is a code by which the page tries again later. */
+  readonly whileMoving?: 'deferred'
+}
+
 /** A request whose successful answer `{ ok: true, asset }` reaches the page as the asset alone. */
-export interface AssetRequest<F extends Signature> extends RequestRules<F> {
+export interface AssetRequest<F extends Signature> extends AssetRules<F> {
   readonly kind: 'asset'
   readonly channel: string
   readonly signature?: F
@@ -99,7 +104,7 @@ export function request<F extends Signature>(channel: string, rules?: RequestRul
   return { kind: 'request', channel, ...rules }
 }
 
-export function assetRequest<F extends Signature>(channel: string, rules?: RequestRules<F>): AssetRequest<F> {
+export function assetRequest<F extends Signature>(channel: string, rules?: AssetRules<F>): AssetRequest<F> {
   return { kind: 'asset', channel, ...rules }
 }
 

@@ -1,6 +1,7 @@
+import type { InitialUiPreferences } from '#shared/preferences/bridge'
 import type { UiPreferences } from '#shared/preferences/ui-preferences'
+import type { MonitorDisplayDocument } from '#shared/stage/bridge'
 import { isRecord } from '#shared/values'
-import type { InitialUiPreferences, MonitorDisplayDocument } from './records'
 
 const LOCALE = '--ombrix-locale='
 const THEME = '--ombrix-theme='

@@ -1,12 +1,66 @@
+import { audioBridge } from '#shared/audio/bridge'
+import { controlBridge } from '#shared/control/bridge'
+import { diagnosticsBridge } from '#shared/diagnostics/bridge'
+import { editingBridge } from '#shared/editing/bridge'
+import { effectsBridge } from '#shared/effects/bridge'
+import { lanBridge } from '#shared/lan/bridge'
+import { lyricsBridge } from '#shared/lyrics/bridge'
+import { mediaBridge } from '#shared/media/bridge'
 import type { AssetAnswer } from '#shared/media/records'
+import { onlineBridge } from '#shared/online/bridge'
+import { packagesBridge } from '#shared/packages/bridge'
+import { preferencesBridge } from '#shared/preferences/bridge'
+import { recordingBridge } from '#shared/recording/bridge'
+import { remoteBridge } from '#shared/remote/bridge'
+import { scheduleBridge } from '#shared/schedule/bridge'
+import { type Stored, settingsBridge } from '#shared/settings/bridge'
+import { showBridge } from '#shared/show/bridge'
+import { songsBridge } from '#shared/songs/bridge'
+import { stageBridge } from '#shared/stage/bridge'
+import { syncBridge } from '#shared/sync/bridge'
+import { systemBridge } from '#shared/system/bridge'
+import { timecodeBridge } from '#shared/timecode/bridge'
+import { windowsBridge } from '#shared/windows/bridge'
+import { joinParts } from './join'
 import type { AssetRequest, Event, Local, Machine, Member, Message, Request, Signature, Value } from './kinds'
 import { isWindows } from './kinds'
-import { ombrixDesktop } from './ombrix-desktop'
-import * as pro from './ombrix-pro'
-import { relays } from './relays'
+
+const all = joinParts(
+  audioBridge,
+  controlBridge,
+  diagnosticsBridge,
+  editingBridge,
+  effectsBridge,
+  lanBridge,
+  lyricsBridge,
+  mediaBridge,
+  onlineBridge,
+  packagesBridge,
+  preferencesBridge,
+  recordingBridge,
+  remoteBridge,
+  scheduleBridge,
+  showBridge,
+  songsBridge,
+  stageBridge,
+  syncBridge,
+  systemBridge,
+  timecodeBridge,
+  windowsBridge,
+)
+
+/** What the page stores, by key. */
+export type StoredSettings = {
+  [Key in keyof typeof all.settings]: (typeof all.settings)[Key] extends Stored<infer T> ? T : never
+}
+
+const { settings: _, relays: between, ...objects } = all
+
+/** What the two ends of the bridge say to each other; the page has no member for any of it. */
+export const relays = between
 
 /** Everything that the page can ask of the desktop half or hear from it, by object and member. */
-export const BRIDGE = { ombrixDesktop, ...pro }
+export const BRIDGE = { ...objects, ombrixProSettings: settingsBridge<StoredSettings>() }
 
 /** Objects that exist on some systems only. */
 export const OBJECT_ON: { readonly [K in keyof BridgeTable]?: (machine: Machine) => boolean } = {
@@ -15,20 +69,23 @@ export const OBJECT_ON: { readonly [K in keyof BridgeTable]?: (machine: Machine)
 }
 
 export type BridgeTable = typeof BRIDGE
-type Relays = typeof relays
-type Operations = BridgeTable & { relays: Relays }
+type Operations = BridgeTable & { relays: typeof relays }
 
 /** The members of all objects and, beside them, what the two ends say to each other. */
 export const OPERATIONS: Operations = { ...BRIDGE, relays }
 
 type Answer<F extends Signature> = Promise<Awaited<ReturnType<F>>>
 
+/** A signature that answers a promise itself reaches the page as it stands, with its type parameters. */
+type Asked<F extends Signature> =
+  ReturnType<F> extends Promise<unknown> ? F : (...args: Parameters<F>) => Answer<F>
+
 /** What the page sees of one member. */
 type Client<M> =
   M extends AssetRequest<infer F>
     ? (...args: Parameters<F>) => Promise<Awaited<ReturnType<F>> | Extract<AssetAnswer<never>, { ok: false }>>
     : M extends Request<infer F>
-      ? (...args: Parameters<F>) => Answer<F>
+      ? Asked<F>
       : M extends Event<infer F, infer _Sent>
         ? (handler: F) => () => void
         : M extends Message<infer F>

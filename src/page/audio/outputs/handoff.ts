@@ -1,4 +1,4 @@
-import type { SystemVolume } from '#shared/bridge/records'
+import type { SystemVolume } from '#shared/system/bridge'
 import { NO_SYSTEM_VOLUME } from './system-volume'
 
 export interface ProgramOutputHandoffOptions {

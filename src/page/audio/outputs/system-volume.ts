@@ -1,4 +1,4 @@
-import type { SystemVolume } from '#shared/bridge/records'
+import type { SystemVolume } from '#shared/system/bridge'
 import type { PageEnv } from '../../env'
 import { createLatestValueWriter, type LatestValueWriter } from './latest-value-writer'
 

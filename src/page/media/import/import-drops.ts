@@ -1,4 +1,4 @@
-import type { DropHandle } from '#shared/bridge/records'
+import type { DropHandle } from '#shared/media/bridge'
 import { makeId } from '#shared/show/cards'
 import { unwrapAudioResult } from '../audio-errors'
 import { importBrowserFiles } from './browser-files'

@@ -1,5 +1,5 @@
-import type { DropHandle } from '#shared/bridge/records'
 import type { DesktopBridge } from '#shared/bridge/table'
+import type { DropHandle } from '#shared/media/bridge'
 import type { AudioFailure, AudioImportResult } from '#shared/media/records'
 import type { Scope } from '#shared/scope'
 import type { Project, ShowView, Track } from '#shared/show/records'

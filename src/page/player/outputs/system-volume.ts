@@ -1,5 +1,5 @@
-import type { SystemVolume } from '#shared/bridge/records'
 import type { Stop } from '#shared/scope'
+import type { SystemVolume } from '#shared/system/bridge'
 import {
   createRoutedSystemVolumeWriter,
   isSystemDefaultOutput,

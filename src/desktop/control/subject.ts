@@ -1,0 +1,6 @@
+import { SMALL } from '../settings/areas'
+import type { Subject } from '../subject'
+
+export function controlSubject(): Subject {
+  return { settings: [{ key: 'control', maxBytes: SMALL }] }
+}

@@ -1,0 +1,4 @@
+import { stored } from '#shared/settings/bridge'
+
+/** MIDI and timecode. */
+export const controlBridge = { settings: { control: stored<Record<string, unknown>>() } }

@@ -1,0 +1,48 @@
+import { event, local, request } from '#shared/bridge/kinds'
+import { isRecord } from '#shared/values'
+
+export interface RemoteActionDispatch {
+  dispatchId: string
+  /** Milliseconds since the epoch. */
+  expiresAt: number
+  action: unknown
+}
+
+/** What a phone is told of its action. */
+export type RemoteActionResult = { ok: true } | { ok: false; message: string }
+
+export interface Activity {
+  active: boolean
+}
+
+function readActivity(value: unknown): [Activity] {
+  return [{ active: isRecord(value) && value.active === true }]
+}
+
+export const remoteBridge = {
+  ombrixProRemote: {
+    start: request<(options?: { internet?: boolean; renew?: boolean }) => unknown>('pro-remote:start', {
+      send: (options) => [{ internet: options?.internet === true, renew: options?.renew === true }],
+      restart: 'start',
+    }),
+    stop: request<() => unknown>('pro-remote:stop'),
+    getStatus: request<() => unknown>('pro-remote:status'),
+    publishState: request<(state: unknown) => unknown>('pro-remote:state'),
+    publishMonitor: request<(frame: unknown) => unknown>('pro-remote:monitor'),
+    onMonitorInterest: event<(interest: Activity) => void>('pro-remote:monitor-interest', {
+      needsFunction: '监控处理器无效',
+      receive: readActivity,
+    }),
+    onInteraction: event<(interaction: Activity) => void>('pro-remote:interaction', {
+      needsFunction: '远程控制处理器无效',
+      receive: readActivity,
+    }),
+    /** The phone learns how each action ended, whatever the handler does. */
+    onAction: local<(handler: (action: unknown) => unknown) => () => void>(),
+  },
+  relays: {
+    action: event<(dispatch: RemoteActionDispatch) => void>('pro-remote:action'),
+    claimAction: request<(dispatchId: string) => boolean>('pro-remote:claim', { restart: 'start' }),
+    acknowledgeAction: request<(dispatchId: string, result: RemoteActionResult) => boolean>('pro-remote:ack'),
+  },
+}
