@@ -46,11 +46,10 @@ function moveToCategory(project: Project, ids: readonly string[], categoryId: st
 
 /** The order of shows, categories and cards, as the operator drags them. */
 export function createArranging({ store, library, derived, ops }: PlayerCore): ArrangingOps {
-  const locked = () => store.get().showLocked
   /** Cards have places only where the operator arranges them, and a search hides most of them. */
   const canPlaceCards = () => {
     const project = library.activeProject()
-    return !locked() && !store.get().search.trim() && !!project && sortModeOf(project) === 'manual'
+    return !store.get().search.trim() && !!project && sortModeOf(project) === 'manual'
   }
 
   /** The dragged cards in the order of the view; none when the view doesn't hold them all. */
@@ -81,11 +80,11 @@ export function createArranging({ store, library, derived, ops }: PlayerCore): A
 
   return {
     reorderProjects(sourceId, targetId, placement) {
-      if (!locked()) store.set({ projects: reorderById(store.get().projects, sourceId, targetId, placement) })
+      store.set({ projects: reorderById(store.get().projects, sourceId, targetId, placement) })
     },
 
     reorderCategories(sourceId, targetId, placement) {
-      if (!locked()) ops.setCategories((categories) => reorderById(categories, sourceId, targetId, placement))
+      ops.setCategories((categories) => reorderById(categories, sourceId, targetId, placement))
     },
 
     reorderOrCopyTracks(ids, targetId, placement, copy) {
@@ -117,7 +116,7 @@ export function createArranging({ store, library, derived, ops }: PlayerCore): A
     dropTracksToSidebar(sourceProjectId, ids, targetProjectId, targetCategoryId, copy) {
       const source = library.project(sourceProjectId)
       const target = library.project(targetProjectId)
-      if (locked() || !source || !target) return
+      if (!source || !target) return
       const cards = tracksById(source.tracks)
       const tracks = [...new Set(ids)].flatMap((id) => cards.get(id) ?? [])
       if (tracks.length === 0) return
@@ -133,7 +132,7 @@ export function createArranging({ store, library, derived, ops }: PlayerCore): A
         categoryId,
       )
       store.batch(() => {
-        store.set({ projects: store.get().projects.map((project) => (project === source ? moved : project)) })
+        ops.replaceProject(source, moved)
         ops.setSelection(null)
       })
       const name = target.categories.find(({ id }) => id === categoryId)?.name ?? UNCATEGORIZED
@@ -141,11 +140,10 @@ export function createArranging({ store, library, derived, ops }: PlayerCore): A
     },
 
     setTrackSortMode(sortMode) {
-      if (!locked()) ops.updateActiveProject((project) => patched(project, { sortMode }))
+      ops.updateActiveProject((project) => patched(project, { sortMode }))
     },
 
     compactTrackSlots() {
-      if (locked()) return
       const view = store.get().activeCategoryId
       ops.setTracks((tracks) => {
         if (view === null) return allGridTracks(tracks).map((card) => withCell(card, 'allSlot', undefined))

@@ -12,7 +12,7 @@ type CopyingOps = Pick<
 const WAIT_FOR_IMPORT = '请等待导入完成后再复制'
 
 /** Copying, pasting and duplicating cards and whole categories. */
-export function createCopying({ env, store, library, derived, ops }: PlayerCore): CopyingOps {
+export function createCopying({ env, store, library, guards, derived, ops }: PlayerCore): CopyingOps {
   /** What copy and duplicate take: the open category, or nothing for the selected cards. */
   const categoryMeant = () => {
     const { copyTarget, activeCategoryId } = store.get()
@@ -34,7 +34,7 @@ export function createCopying({ env, store, library, derived, ops }: PlayerCore)
 
   function insertCategoryCopy(copied: CopiedCategory): void {
     const project = library.activeProject()
-    if (store.get().showLocked || !project) return
+    if (guards.edits() || !project) return
     const next = pasteCategory(project, copied, undefined, env.wallClock())
     const category = next.categories.at(-1)!
     store.batch(() => {
@@ -57,11 +57,12 @@ export function createCopying({ env, store, library, derived, ops }: PlayerCore)
 
   return {
     insertTrackCopies(source, projectId, target) {
-      const { projects, showLocked } = store.get()
       const project = library.project(projectId)
-      if (showLocked || !project || source.tracks.length === 0) return
-      const next = copyTracksInto(project, projects, source, target, env.wallClock())
-      store.set({ projects: projects.map((other) => (other === project ? next : other)) })
+      if (!project || source.tracks.length === 0) return
+      ops.replaceProject(
+        project,
+        copyTracksInto(project, store.get().projects, source, target, env.wallClock()),
+      )
       ops.notify(
         target.placement && sortModeOf(project) !== 'manual'
           ? '已按当前位置添加，排列已切换为手动'
@@ -95,8 +96,7 @@ export function createCopying({ env, store, library, derived, ops }: PlayerCore)
     },
 
     pasteCopiedTracks() {
-      const { showLocked, clipboard, activeProjectId, activeCategoryId } = store.get()
-      if (showLocked) return
+      const { clipboard, activeProjectId, activeCategoryId } = store.get()
       if (!clipboard) return ops.notify('复制列表为空，请先复制音乐')
       if (clipboard.kind === 'category') return insertCategoryCopy(clipboard)
       const anchor = pasteAnchor()

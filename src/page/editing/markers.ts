@@ -1,6 +1,6 @@
 import { removeMarkerLink, setMarkerLink, validateMarkerLink } from '#shared/show/markers/marker-links'
 import { addWaveformMarker, removeWaveformMarker } from '#shared/show/markers/markers'
-import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
+import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import type { PlayerCore } from '../player/core/core'
 import type { EditingOps } from './ops'
 
@@ -10,22 +10,15 @@ type MarkerEdits = Pick<
 >
 
 /** Markers on the waveform of a card, and the cards that they start. */
-export function createMarkerEdits({ store, library, guards, ops }: PlayerCore): MarkerEdits {
-  const refused = () => store.get().showLocked || guards.commands()
-
+export function createMarkerEdits({ library, ops }: PlayerCore): MarkerEdits {
   /** A link goes with its marker: the change of the markers puts the show's links right. */
   function changeMarkers(id: string, change: (track: AudioTrack) => readonly number[]): void {
     const track = library.track(id)
-    if (refused() || !track || !isAudioTrack(track)) return
+    if (!track || !isAudioTrack(track)) return
     const before = track.waveformMarkers ?? []
     const after = change(track)
     if (after.join() === before.join()) return
     ops.patchTrack(id, { waveformMarkers: after.length > 0 ? after : undefined })
-  }
-
-  function replace(project: Project, next: Project): void {
-    if (next === project) return
-    store.set({ projects: store.get().projects.map((other) => (other === project ? next : other)) })
   }
 
   return {
@@ -43,17 +36,17 @@ export function createMarkerEdits({ store, library, guards, ops }: PlayerCore): 
 
     linkStageMarker(sourceId, seconds, targetId) {
       const project = library.projectOf(sourceId)
-      if (refused() || !project) return
+      if (!project) return
       const check = validateMarkerLink(project, sourceId, seconds, targetId)
       if (!check.ok) return ops.notify(check.error, 'error')
-      replace(project, setMarkerLink(project, sourceId, seconds, targetId))
+      ops.replaceProject(project, setMarkerLink(project, sourceId, seconds, targetId))
       ops.notify('已关联标记，播放到此处将叠加播放目标音乐')
     },
 
     unlinkStageMarker(sourceId, seconds) {
       const project = library.projectOf(sourceId)
-      if (refused() || !project) return
-      replace(project, removeMarkerLink(project, sourceId, seconds))
+      if (!project) return
+      ops.replaceProject(project, removeMarkerLink(project, sourceId, seconds))
     },
   }
 }

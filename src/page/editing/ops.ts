@@ -1,17 +1,11 @@
-import type { ShowView, SortMode, Track } from '#shared/show/records'
+import type { ShowView, SortMode } from '#shared/show/records'
 import type { TrackPatch } from '../player/core/ops'
 import type { CopySource, CopyTarget } from './track-copies'
 
 export type DropPlacement = 'before' | 'after'
 
-/** What the operator does to the cards, categories and shows of the library, and to the window. */
+/** What the operator does to the cards, categories and shows of the library. */
 export interface EditingOps {
-  chooseCategory(id: ShowView): void
-  /** A double click on a card. */
-  handlePlayTrack(track: Track): void
-  toggleShowLock(): Promise<void>
-  changeOutput(deviceId: string): Promise<void>
-
   // Arranging and copying.
   reorderProjects(sourceId: string, targetId: string, placement: DropPlacement): void
   reorderCategories(sourceId: string, targetId: string, placement: DropPlacement): void
@@ -36,7 +30,6 @@ export interface EditingOps {
   updateTracksById(ids: readonly string[], patch: TrackPatch): void
   changeStopAfterPlaying(ids: readonly string[], on: boolean): void
   updateStageCueRange(id: string, side: 'in' | 'out', seconds: number): void
-  setSequentialPlay(on: boolean): void
 
   // Markers of the waveform.
   addStageMarker(id: string, seconds: number): void
@@ -44,12 +37,4 @@ export interface EditingOps {
   clearStageMarkers(id: string): void
   linkStageMarker(sourceId: string, seconds: number, targetId: string): void
   unlinkStageMarker(sourceId: string, seconds: number): void
-
-  // Finding cards, and the window's own buttons.
-  locateTransportTrack(): void
-  locateFirstError(): void
-  toggleFullScreen?(): Promise<void>
-  minimizeWindow?(): void
-  toggleMaximizeWindow?(): void
-  closeWindow?(): void
 }

@@ -4,6 +4,7 @@ import type { PlayerCore } from './core/core'
 /** The Player as an import sees it. */
 export function createImportHost(core: PlayerCore): ImportHost {
   const { env, scope, desktop, store, memory, engine, guards, ops } = core
+  guards.add({ busy: () => store.get().importBusy })
   return {
     env,
     scope,

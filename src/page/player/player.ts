@@ -14,10 +14,14 @@ import { createPlayableAudioChecks } from '../media/playable-audio'
 import { createWaveforms } from '../media/waveforms'
 import { createCommands } from './commands/commands'
 import { createDisplay, type PlayerDisplay } from './commands/display'
+import { createLocating } from './commands/locate'
+import { createOpening } from './commands/opening'
 import { createSelection } from './commands/selection'
 import { createShortcuts } from './commands/shortcuts'
 import { createView, followPreferences } from './commands/view'
+import { createWindowCommands } from './commands/window'
 import { createDerived, type PlayerDerived } from './core/derived'
+import { behindDoors, joinOperations } from './core/door'
 import { Guards } from './core/guards'
 import { initialState, newMemory } from './core/initial-state'
 import { createLibraryIndex } from './core/library-index'
@@ -25,13 +29,16 @@ import { createNotices } from './core/notices'
 import type { PlayerOps } from './core/ops'
 import type { PlayerState } from './core/state'
 import { createStore, type Store } from './core/store'
+import { createCuePoints } from './decks/cue-points'
 import { createDecks } from './decks/decks'
+import { letDecksFollowCards } from './decks/live-decks'
 import { publishPositions } from './decks/positions'
 import { createSessions, keepRecordsRight, occupiedPlaces } from './decks/sessions'
 import { createStops } from './decks/stop'
 import { createImportHost } from './import-host'
 import { createAdvance } from './order/advance'
 import { createNavigation } from './order/navigation'
+import { createSequences } from './order/sequence'
 import { createMonitor } from './outputs/monitor'
 import { followOutputs, reportPlayback } from './outputs/outputs'
 import { createVolume } from './outputs/volume'
@@ -61,6 +68,7 @@ export interface Player {
   /** What views read out of the state. */
   readonly derived: PlayerDerived & PlayerDisplay
   readonly ops: PlayerOps
+  readonly guards: Guards
   readonly commands: KeyboardCommands
   readonly engine: AudioEngine
   readonly outputs: OutputDevices
@@ -88,7 +96,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
     store,
     memory,
     library: createLibraryIndex(store),
-    guards: new Guards(),
+    guards: new Guards(() => store.set({ guardsRevision: store.get().guardsRevision + 1 })),
     moving,
     engine,
     clock: playbackClock,
@@ -110,33 +118,40 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
   const monitorSettings = createMonitorSettings({ desktop })
   scope.add(() => monitorSettings.dispose())
   const { run: restore, ...restoreOps } = createRestore(core)
-  const ops = Object.assign(core.ops, {
-    ...createNotices(core),
-    ...createView(core),
-    ...createLibraryEdits(core),
-    ...createSessions(core),
-    ...restoreOps,
-    ...createDecks(core),
-    ...createStart(core),
-    ...createStops(core),
-    ...createSelection(core),
-    ...createCommands(core),
-    ...createNavigation(core),
-    ...createAdvance(core),
-    ...createGroup(core),
-    ...createMarkerLinks(core),
-    ...createMonitor(core, monitorSettings),
-    ...createVolume(core),
-    ...createShowSwitch(core),
-    ...createShortcuts(core),
-    ...createSaving(core),
-    ...createMediaCollection(core),
-    ...createWaveformUpkeep(core),
-    ...createImports(createImportHost(core)),
-    ...createEditing(core),
-  } satisfies PlayerOps)
+  const operations = joinOperations(
+    createNotices(core),
+    createView(core),
+    createLibraryEdits(core),
+    createSessions(core),
+    restoreOps,
+    createDecks(core),
+    createCuePoints(core),
+    createStart(core),
+    createStops(core),
+    createSelection(core),
+    createOpening(core),
+    createCommands(core),
+    createLocating(core),
+    createNavigation(core),
+    createSequences(core),
+    createAdvance(core),
+    createGroup(core),
+    createMarkerLinks(core),
+    createMonitor(core, monitorSettings),
+    createVolume(core),
+    createShowSwitch(core),
+    createShortcuts(core),
+    createWindowCommands(core),
+    createSaving(core),
+    createMediaCollection(core),
+    createWaveformUpkeep(core),
+    createImports(createImportHost(core)),
+    createEditing(core),
+  )
+  const ops = Object.assign(core.ops, behindDoors(operations, core.guards))
 
   followPreferences(core)
+  letDecksFollowCards(core)
   keepRecordsRight(core)
   tidyAfterCards(core)
   checkAhead(core)
@@ -150,6 +165,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
     store,
     derived: { ...core.derived, ...createDisplay(core) },
     ops,
+    guards: core.guards,
     commands: createKeyboardCommands(core),
     engine,
     outputs: core.outputs,

@@ -29,6 +29,12 @@ export function useDerived<Value>(read: (derived: Player['derived']) => Value): 
   return useSyncExternalStore(store.subscribe, () => read(derived))
 }
 
+/** What the guards forbid now, such as `(guards) => guards.edits()`. */
+export function useGuards<Answer>(ask: (guards: Player['guards']) => Answer): Answer {
+  const { store, guards } = usePlayer()
+  return useSyncExternalStore(store.subscribe, () => ask(guards))
+}
+
 /** The outputs to choose from; the chosen one is among them for as long as it is connected. */
 export function useOutputChoices(chosenId: string): readonly OutputDeviceOption[] {
   const { outputs } = usePlayer()

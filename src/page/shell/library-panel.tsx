@@ -5,7 +5,7 @@ import { isAudioTrack } from '#shared/show/records'
 import { Notice } from '../controls/surfaces/notice'
 import type { SourceLabel } from '../library/cards/card-state'
 import { Library } from '../library/library'
-import { useDerived, usePlayer, usePlayerState } from '../player/use-player'
+import { useDerived, useGuards, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
 
@@ -43,7 +43,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       sortMode={activeProject ? sortModeOf(activeProject) : 'manual'}
       columns={usePlayerState((state) => state.columns)}
       gridRows={usePlayerState((state) => state.gridRows)}
-      showLocked={usePlayerState((state) => state.showLocked)}
+      showLocked={useGuards((guards) => guards.edits())}
       platform={platform}
       selectedIds={selection.ids}
       primarySelectedId={selection.primaryId}

@@ -1,7 +1,7 @@
 import { type DragEvent, useCallback } from 'react'
 import type { Category, Track } from '#shared/show/records'
 import { Sidebar } from '../library/frame/sidebar'
-import { useDerived, useOutputChoices, usePlayer, usePlayerState } from '../player/use-player'
+import { useDerived, useGuards, useOutputChoices, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { WorkspaceFooter } from './footer/footer'
 import { ShowDurationControl } from './footer/show-duration-control'
@@ -22,7 +22,7 @@ export function SidebarPanel({ onOpenSettings }: { onOpenSettings: () => void })
       categories={project?.categories ?? NO_CATEGORIES}
       tracks={project?.tracks ?? NO_TRACKS}
       playingIds={usePlayerState((state) => state.playingIds)}
-      showLocked={usePlayerState((state) => state.showLocked)}
+      showLocked={useGuards((guards) => guards.edits())}
       onChooseProject={ops.chooseProject}
       onChooseCategory={ops.chooseCategory}
       onReorderProject={ops.reorderProjects}

@@ -75,7 +75,6 @@ export function createCommands(core: PlayerCore): CommandOps {
 
   return {
     playSelectionCommand() {
-      if (guards.commands()) return
       const { ids } = store.get().selection
       const { playingId } = store.get()
       const meant = ids.length > 0 ? ids : playingId ? [playingId] : []
@@ -88,7 +87,6 @@ export function createCommands(core: PlayerCore): CommandOps {
     },
 
     restartSelection() {
-      if (guards.commands()) return
       const { selected, tracks } = derived.readSelection()
       const { activeProjectId, activeCategoryId, selection } = store.get()
       const scope = selected
@@ -110,14 +108,12 @@ export function createCommands(core: PlayerCore): CommandOps {
     },
 
     playSelected() {
-      if (guards.commands()) return
       const target = derived.readSelection().selected ?? library.track(store.get().playingId)
       if (!target) ops.notify(NOTHING_SELECTED)
       else if (isAudioTrack(target)) void ops.playCue(target)
     },
 
     toggleCurrentPlayback() {
-      if (guards.commands()) return
       const withdrew = cancelStarts()
       const track = cardToToggle()
       if (!track) {
@@ -147,7 +143,7 @@ export function createCommands(core: PlayerCore): CommandOps {
     },
 
     seekTo(ratio, source = 'display') {
-      if (guards.commands() || !Number.isFinite(ratio)) return
+      if (!Number.isFinite(ratio)) return
       const view = derived.transport()
       const track = source === 'main' ? library.track(store.get().playingId) : view.track
       if (!track?.src || !(track.duration > 0)) return

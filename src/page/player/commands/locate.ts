@@ -1,15 +1,9 @@
 import type { Track } from '#shared/show/records'
-import type { EditingOps } from '../../editing/ops'
 import type { PlayerCore } from '../core/core'
+import type { LocatingOps } from '../core/ops'
 
 /** Brings a card before the operator's eyes, wherever it lies. */
-export function createLocating({
-  store,
-  memory,
-  library,
-  derived,
-  ops,
-}: PlayerCore): Pick<EditingOps, 'locateTransportTrack' | 'locateFirstError'> {
+export function createLocating({ store, memory, library, derived, ops }: PlayerCore): LocatingOps {
   function reveal(track: Track): void {
     const project = library.projectOf(track.id)
     if (!project) return

@@ -1,12 +1,9 @@
 import { isAudioTrack } from '#shared/show/records'
-import type { EditingOps } from '../../editing/ops'
 import type { PlayerCore } from '../core/core'
+import type { OpeningOps } from '../core/ops'
 
 /** Opening a category, and playing a card out of the library. */
-export function createViewEdits({
-  store,
-  ops,
-}: PlayerCore): Pick<EditingOps, 'chooseCategory' | 'handlePlayTrack'> {
+export function createOpening({ store, ops }: PlayerCore): OpeningOps {
   return {
     chooseCategory(id) {
       const { categoryActivationSerial } = store.get()

@@ -11,7 +11,7 @@ const ONE_SHOW_ONLY = '搜索结果按演出分别选择，避免跨演出批量
 
 /** Which cards are selected, and what follows from it for transport, decks and sequences. */
 export function createSelection(core: PlayerCore): SelectionOps {
-  const { env, store, memory, library, guards, engine, clock, scope, derived, ops } = core
+  const { env, store, memory, library, engine, clock, scope, derived, ops } = core
   scope.add(() => memory.selectionPreload?.())
 
   /** False: the card's show may not be opened now, and the operator was told. */
@@ -64,7 +64,7 @@ export function createSelection(core: PlayerCore): SelectionOps {
   return {
     selectTrack(track, intent = 'replace') {
       const project = library.projectOf(track.id)
-      if (guards.commands() || !project) return
+      if (!project) return
       store.batch(() => {
         if (!openShowOf(track)) return
         beginSelecting()
@@ -85,7 +85,6 @@ export function createSelection(core: PlayerCore): SelectionOps {
     },
 
     selectManyTracks(wanted) {
-      if (guards.commands()) return
       const ids = new Set(wanted)
       const found = derived.visible().filter((track) => ids.has(track.id))
       const { primaryId } = store.get().selection
@@ -107,7 +106,6 @@ export function createSelection(core: PlayerCore): SelectionOps {
     },
 
     followSelectedPlayback(ids, focusedId) {
-      if (guards.commands()) return
       const { transportMonitorId, playingId } = store.get()
       const sessions = new Map(
         [...new Set([...engine.decks.keys(), ...memory.pausedPlayback.keys()])].flatMap((id) => {
@@ -137,7 +135,7 @@ export function createSelection(core: PlayerCore): SelectionOps {
       const isPrimaryView = project.sequential && (project.sequentialCategoryId ?? null) === view
       if (isPrimaryView && subset?.join() === project.sequentialTrackIds?.join()) return
       const next = setCategorySequence(project, view, true, subset)
-      store.set({ projects: store.get().projects.map((other) => (other === project ? next : other)) })
+      ops.replaceProject(project, next)
     },
   }
 }

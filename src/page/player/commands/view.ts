@@ -5,18 +5,15 @@ import type { StateOps } from '../core/ops'
 
 /** The setters of the view, and on which bus and with which loop a card plays. */
 export function createView(core: PlayerCore): StateOps {
-  const { store, memory, guards, engine, env } = core
+  const { store, memory, engine, env } = core
   const { preferences } = env
 
   return {
     setActiveProjectId(id) {
       if (store.get().activeProjectId !== id) store.set({ activeProjectId: id, activeCategoryId: null })
     },
-    setActiveCategoryId(id) {
-      if (!guards.commands()) store.set({ activeCategoryId: id })
-    },
+    setActiveCategoryId: (activeCategoryId) => store.set({ activeCategoryId }),
     setSelection(primaryId, ids = primaryId ? [primaryId] : []) {
-      if (guards.commands()) return
       const before = store.get().selection.ids
       const same = ids.length === before.length && ids.every((id, at) => id === before[at])
       store.set({ selection: { primaryId, ids: same ? before : [...ids] } })
@@ -42,7 +39,7 @@ export function createView(core: PlayerCore): StateOps {
     deckOutputBus: (id) => engine.decks.get(id)?.outputBus ?? 'main',
     toggleDucking() {
       const { duckingEnabled, duckingPercent } = preferences.get()
-      if (guards.commands() || !duckingEnabled) return
+      if (!duckingEnabled) return
       const duckActive = !store.get().duckActive
       store.set({ duckActive })
       engine.setDucking(duckActive, duckingPercent)

@@ -1,22 +1,13 @@
 import type { OutputChange } from '../../audio/outputs/handoff'
-import type { EditingOps } from '../../editing/ops'
 import type { PlayerCore } from '../core/core'
-
-type WindowOps = Pick<
-  EditingOps,
-  | 'toggleShowLock'
-  | 'changeOutput'
-  | 'toggleFullScreen'
-  | 'minimizeWindow'
-  | 'toggleMaximizeWindow'
-  | 'closeWindow'
->
+import type { WindowOps } from '../core/ops'
 
 /** The show lock, the choice of the programme's output, and the window's own buttons. */
-export function createWindowEdits(core: PlayerCore): WindowOps {
-  const { store, engine, desktop, scope, ops } = core
+export function createWindowCommands(core: PlayerCore): WindowOps {
+  const { store, guards, engine, desktop, scope, ops } = core
   const bridge = desktop?.ombrixDesktop
   let outputChanges = 0
+  guards.add({ edits: () => store.get().showLocked })
   // A computer that was kept awake for the show may sleep again when the window goes.
   if (bridge) scope.add(() => void bridge.setPreventSleep(false).catch(() => {}))
 

@@ -1,6 +1,8 @@
 import type { Stop } from '#shared/scope'
 import type { Track } from '#shared/show/records'
+import type { Observable } from '../../../shared/observable'
 import type { ImportObstacle } from '../../media/import/import-host'
+import { Entries } from './entries'
 
 /** Without a text the start ends quietly: whoever caused the refusal has said so already. */
 export interface Refusal {
@@ -10,39 +12,82 @@ export interface Refusal {
 /** "request": the operator has just asked. "waiting": the start resumes after a wait. "sounding": the media plays. */
 export type StartPhase = 'request' | 'waiting' | 'sounding'
 
-/** One reason why cards may not start or commands may not act; each subject adds its own. */
+/** What somebody forbids for a while. Each subject answers the questions that concern it. */
 export interface Guard {
   start?(track: Track, phase: StartPhase): Refusal | null
-  /** True while the operator's commands (selection, seek, volume, stops) must not act. */
+  /** The operator's commands (selection, seek, volume, stops) must not act. */
   commands?(): boolean
-  /** Why no music may be brought in now. */
+  /** Shows and cards must not be edited. */
+  edits?(): boolean
+  /** How cards sound must not be changed, though they may be edited otherwise. */
+  sound?(): boolean
+  /** Why no music may be brought in. */
   imports?(): ImportObstacle | null
+  /** Work is going on that writes cards or media: upkeep waits, and the library is saved less often. */
+  busy?(): boolean
+  /** Why the window can't close now, in words for the operator. */
+  close?(): string | null
 }
 
-export class Guards {
-  readonly #entries = new Set<Guard>()
+/** What an answer hangs on beside the Player's store, which is followed anyway and so isn't taken here. */
+export type GuardSource = Observable<unknown> & { watch?: never }
 
-  add(guard: Guard): Stop {
-    this.#entries.add(guard)
-    return () => this.#entries.delete(guard)
+/** The questions to all subjects at once. */
+export class Guards {
+  readonly #guards = new Entries<Guard>()
+  readonly #changed: () => void
+
+  constructor(changed: () => void) {
+    this.#changed = changed
+  }
+
+  /** `changes`: the observables on which the answers hang, so that views ask again. */
+  add(guard: Guard, changes: readonly GuardSource[] = []): Stop {
+    const stops = [this.#guards.add(guard), ...changes.map((source) => source.subscribe(this.#changed))]
+    this.#changed()
+    return () => {
+      for (const stop of stops) stop()
+      this.#changed()
+    }
   }
 
   start(track: Track, phase: StartPhase): Refusal | null {
-    for (const guard of this.#entries) {
-      const refusal = guard.start?.(track, phase)
-      if (refusal) return refusal
-    }
-    return null
+    return this.#first((guard) => guard.start?.(track, phase))
   }
 
   commands(): boolean {
-    return [...this.#entries].some((guard) => guard.commands?.())
+    return this.#any((guard) => guard.commands?.())
+  }
+
+  edits(): boolean {
+    return this.#any((guard) => guard.edits?.())
+  }
+
+  sound(): boolean {
+    return this.edits() || this.#any((guard) => guard.sound?.())
   }
 
   imports(): ImportObstacle | null {
-    for (const guard of this.#entries) {
-      const obstacle = guard.imports?.()
-      if (obstacle) return obstacle
+    return this.#first((guard) => guard.imports?.())
+  }
+
+  busy(): boolean {
+    return this.#any((guard) => guard.busy?.())
+  }
+
+  close(): string | null {
+    return this.#first((guard) => guard.close?.())
+  }
+
+  #any(ask: (guard: Guard) => boolean | undefined): boolean {
+    for (const guard of this.#guards) if (ask(guard)) return true
+    return false
+  }
+
+  #first<Answer>(ask: (guard: Guard) => Answer | null | undefined): Answer | null {
+    for (const guard of this.#guards) {
+      const answer = ask(guard)
+      if (answer) return answer
     }
     return null
   }

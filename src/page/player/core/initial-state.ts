@@ -42,6 +42,7 @@ export function initialState(): PlayerState {
     infoNotice: null,
     errorNotice: null,
     showLocked: false,
+    guardsRevision: 0,
     windowFullScreen: false,
     projectSwitchPending: false,
     importBusy: false,

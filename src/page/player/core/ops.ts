@@ -44,6 +44,8 @@ export interface StateOps {
 
 export interface LibraryOps {
   patchTrack(id: string, patch: TrackPatch): void
+  /** Puts one record of a show in the place of another. */
+  replaceProject(project: Project, next: Project): void
   updateActiveProject(update: (project: Project) => Project): void
   setTracks(update: (tracks: readonly Track[]) => readonly Track[]): void
   setCategories(update: (categories: readonly Category[]) => readonly Category[]): void
@@ -97,6 +99,13 @@ export interface DeckOps {
   ensureDeck(track: Track, requestedBus?: OutputBus): Deck | null
   /** Called when a start has really sounded. */
   markDeckPlayed(id: string, deck: Deck): void
+}
+
+export interface CuePointOps {
+  /** A playhead that the in point has overtaken goes along; what plays behind it goes on. */
+  followInPoint(id: string, position: number): void
+  /** An out point that is put onto the playhead ends the card by hand: no standby room follows. */
+  noteEndByHand(id: string, out: number): void
 }
 
 export interface NavigationIntent {
@@ -175,6 +184,28 @@ export interface ShowOps {
   chooseProject(id: string): Promise<void>
 }
 
+export interface OpeningOps {
+  chooseCategory(id: ShowView): void
+  /** A double click on a card. */
+  handlePlayTrack(track: Track): void
+}
+
+export interface LocatingOps {
+  locateTransportTrack(): void
+  locateFirstError(): void
+}
+
+export interface WindowOps {
+  toggleShowLock(): Promise<void>
+  /** The operator chooses the programme's output. */
+  changeOutput(deviceId: string): Promise<void>
+  // The window's own buttons, where the system leaves them to the page.
+  toggleFullScreen?(): Promise<void>
+  minimizeWindow?(): void
+  toggleMaximizeWindow?(): void
+  closeWindow?(): void
+}
+
 export interface VolumeOps {
   changeVolume(value: number): void
   /** The volume that the programme's fader stands for: full while the system's own volume does its work. */
@@ -204,6 +235,11 @@ export interface NavigationOps {
   retainSelectedProgress(id: string, route: OutputBus): void
   navigationDecision(direction: NavigationDirection, route?: OutputBus): NavigationDecision
   navigateTrack(direction: NavigationDirection): Promise<void>
+}
+
+export interface SequenceOps {
+  /** Plays the open view in order: the selected cards, or all of them. */
+  setSequentialPlay(on: boolean): void
 }
 
 export interface AdvanceOps {
@@ -249,13 +285,18 @@ export interface PlayerOps
     SavingOps,
     UpkeepOps,
     DeckOps,
+    CuePointOps,
     StartOps,
     StopOps,
     SelectionOps,
     CommandOps,
     ShowOps,
+    OpeningOps,
+    LocatingOps,
+    WindowOps,
     VolumeOps,
     NavigationOps,
+    SequenceOps,
     AdvanceOps,
     GroupOps,
     MarkerOps,

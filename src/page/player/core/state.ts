@@ -83,6 +83,8 @@ export interface PlayerState extends ImportFeedback {
   readonly infoNotice: string | null
   readonly errorNotice: string | null
   readonly showLocked: boolean
+  /** Grows when something changed, outside this record, on which an answer of the guards hangs. */
+  readonly guardsRevision: number
   readonly windowFullScreen: boolean
   readonly projectSwitchPending: boolean
 }

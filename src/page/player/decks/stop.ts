@@ -9,7 +9,7 @@ import { abandonDeck } from './deck-start'
 
 /** Stops of all kinds. What still waits to start is withdrawn first, and the decks come last. */
 export function createStops(core: PlayerCore): StopOps {
-  const { env, store, memory, library, guards, engine, clock, capacity, seeks, ops } = core
+  const { env, store, memory, library, engine, clock, capacity, seeks, ops } = core
 
   const heard = (id: string, deck: Deck) => {
     const track = library.track(id)
@@ -109,7 +109,6 @@ export function createStops(core: PlayerCore): StopOps {
 
     stopSelectedDecks(ids, mode, seconds) {
       recordPlaybackDiagnostic('transport.stop-request', { reason: mode, count: ids.length })
-      if (guards.commands()) return
       capacity.cancel(ids)
       if (mode === 'rewind') ids.forEach(forget)
       for (const bus of BUSES) if (ids.some((id) => ops.deckOutputBus(id) === bus)) endSequence(bus)

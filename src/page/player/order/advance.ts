@@ -131,7 +131,6 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
 
   return {
     async advanceSequential(id, generation, wasMainPrimary) {
-      if (guards.commands()) return
       const bus = ops.deckOutputBus(id)
       const wasPrimary = bus === 'main' ? wasMainPrimary : primaryOf(store.get(), bus) === id
       const list = memory.playbackLists.get(id)

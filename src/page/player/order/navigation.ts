@@ -72,7 +72,6 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     captureNavigationScope: scopeOf,
 
     commitShowNavigation(trackId, scope, route, generation, selection = store.get().selection) {
-      if (guards.commands()) return
       const here = memory.bus[route]
       const anchor = { projectId: scope.projectId, categoryId: scope.categoryId, trackId, selection }
       const changed = here.retry !== null || !samePlace(here.anchor, anchor)
@@ -89,7 +88,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     retainSelectedProgress(id, route) {
       const { anchor } = memory.bus[route]
       const { selection } = store.get()
-      if (guards.commands() || anchor?.trackId !== id || selection.primaryId !== id) return
+      if (anchor?.trackId !== id || selection.primaryId !== id) return
       if (anchor.selection === selection) return
       memory.bus[route].anchor = { ...anchor, selection }
       ops.transportChanged()
@@ -98,7 +97,6 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     navigationDecision: decide,
 
     async navigateTrack(direction) {
-      if (guards.commands()) return
       const decision = decide(direction)
       const { track, scope, route } = decision
       const refused = refusal(decision, direction)

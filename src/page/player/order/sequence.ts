@@ -7,8 +7,8 @@ import {
 } from '#shared/show/order/sequences'
 import type { Project, ShowView } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
-import type { EditingOps } from '../../editing/ops'
 import { BUSES, type PlayerCore, primaryOf } from '../core/core'
+import type { SequenceOps } from '../core/ops'
 import type { PlaybackList } from '../core/state'
 import { sequenceOnBus } from '../starting/playback-lists'
 
@@ -21,13 +21,7 @@ function belongsToView(project: Project, view: ShowView, id: string, list: Playb
 }
 
 /** Switches sequential play of the open view: of the selected cards, or of all of them. */
-export function createSequences({
-  store,
-  memory,
-  library,
-  guards,
-  ops,
-}: PlayerCore): Pick<EditingOps, 'setSequentialPlay'> {
+export function createSequences({ store, memory, library, ops }: PlayerCore): SequenceOps {
   function followSwitch(bus: OutputBus, project: Project, view: ShowView): void {
     const here = memory.bus[bus]
     const id = primaryOf(store.get(), bus) ?? here.queue[0]
@@ -43,7 +37,7 @@ export function createSequences({
   return {
     setSequentialPlay(on) {
       const project = library.activeProject()
-      if (guards.commands() || !project) return
+      if (!project) return
       const { activeCategoryId: view, selection } = store.get()
       const next = setCategorySequence(project, view, on, sequenceSelection(project, view, selection.ids))
       store.batch(() => {

@@ -6,7 +6,7 @@ import { patchProjects } from '../shows/library-edits'
 
 /** The second output, for listening ahead: its device, its failures, and the cards that belong to it. */
 export function createMonitor(core: PlayerCore, settings: MonitorSettingsService): MonitorOps {
-  const { store, memory, guards, engine, scope, ops } = core
+  const { store, memory, engine, scope, ops } = core
 
   function clearAssignments(): void {
     const { projects } = store.get()
@@ -43,7 +43,7 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
   return {
     async changeMonitorSettings(next) {
       const { loaded, saving } = settings.state.get()
-      if (!loaded || saving || memory.monitorTransition || store.get().showLocked || guards.commands()) return
+      if (!loaded || saving || memory.monitorTransition) return
       const known = store.get().outputIdentities.some(({ deviceId }) => deviceId === next.deviceId)
       if (next.enabled && (!next.deviceId || !known)) {
         ops.notify('请先选择可用的监听输出设备', 'error')
@@ -60,9 +60,8 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
     },
 
     changeTrackMonitorOutput(ids, on) {
-      const { projects, monitorSettings, monitorSettingsReady, showLocked } = store.get()
-      if (!monitorSettings.enabled || !monitorSettingsReady || showLocked || memory.monitorTransition) return
-      if (guards.commands()) return
+      const { projects, monitorSettings, monitorSettingsReady } = store.get()
+      if (!monitorSettings.enabled || !monitorSettingsReady || memory.monitorTransition) return
       const next = patchProjects(projects, ids, (track) =>
         isAudioTrack(track) ? { monitorOutput: on || undefined } : null,
       )

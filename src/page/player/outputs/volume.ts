@@ -25,7 +25,7 @@ export interface OutputMemory {
 
 /** The operator's volume, the programme's fader and the move from one output to another. */
 export function createVolume(core: PlayerCore): VolumeOps {
-  const { env, store, guards, engine, desktop, scope } = core
+  const { env, store, engine, desktop, scope } = core
   const output: OutputMemory = {
     epoch: 0,
     changing: false,
@@ -82,7 +82,7 @@ export function createVolume(core: PlayerCore): VolumeOps {
     faderVolume,
     usesSystemVolume: system.available,
     changeVolume(value) {
-      if (guards.commands() || !Number.isFinite(value)) return
+      if (!Number.isFinite(value)) return
       output.intent += 1
       output.quietUntil = env.wallClock() + QUIET_MS
       store.set({ volume: wholeVolume(value) })

@@ -38,15 +38,18 @@ export function patchProjects(
   return next.every((project, at) => project === projects[at]) ? projects : next
 }
 
-export function createLibraryEdits({ store, ops }: PlayerCore): LibraryOps {
+export function createLibraryEdits({ store, library, ops }: PlayerCore): LibraryOps {
   return {
     patchTrack(id, patch) {
       store.set({ projects: patchProjects(store.get().projects, [id], () => patch) })
     },
+    replaceProject(project, next) {
+      if (next === project) return
+      store.set({ projects: store.get().projects.map((other) => (other === project ? next : other)) })
+    },
     updateActiveProject(update) {
-      const { projects, activeProjectId } = store.get()
-      const next = projects.map((project) => (project.id === activeProjectId ? update(project) : project))
-      if (next.some((project, at) => project !== projects[at])) store.set({ projects: next })
+      const project = library.activeProject()
+      if (project) ops.replaceProject(project, update(project))
     },
     setTracks(update) {
       ops.updateActiveProject((project) => {

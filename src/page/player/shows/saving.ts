@@ -39,7 +39,7 @@ const SAVED_FIELDS = [
 
 /** Writes the library a moment after each change, and once more before the window closes. */
 export function createSaving(core: PlayerCore): SavingOps {
-  const { env, store, memory, engine, desktop, scope, moving, ops } = core
+  const { env, store, memory, guards, engine, desktop, scope, moving, ops } = core
   const omitCachedLevels = desktop !== undefined
   const prepare = createPersistedProjectPreparer()
   let latest: PersistedState | null = null
@@ -78,7 +78,7 @@ export function createSaving(core: PlayerCore): SavingOps {
 
   /** An import changes the library all the time: then it is written no more often than between batches. */
   function saveDelay(): number {
-    const saved = store.get().importBusy ? memory.lastSaved?.at : undefined
+    const saved = guards.busy() ? memory.lastSaved?.at : undefined
     return saved === undefined
       ? SAVE_AFTER_MS
       : Math.max(SAVE_AFTER_MS, saved + CHECKPOINT_MS - env.wallClock())

@@ -22,7 +22,6 @@ export function createShowSwitch({ env, store, memory, library, guards, scope, o
 
   return {
     async chooseProject(id) {
-      if (guards.commands()) return
       memory.projectSwitchGeneration += 1
       const generation = memory.projectSwitchGeneration
       const overtaken = () => memory.projectSwitchGeneration !== generation

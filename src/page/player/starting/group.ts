@@ -74,7 +74,6 @@ export function createGroup(core: PlayerCore): GroupOps {
 
   return {
     async playTrackGroup({ tracks = derived.readSelection().tracks, admission } = {}) {
-      if (guards.commands()) return
       recordPlaybackDiagnostic('transport.group-play-request', { reason: 'restart', source: 'selection' })
       const asked = store.get()
       const members = latestAudio(tracks)

@@ -8,13 +8,13 @@ import type { UpkeepOps } from '../core/ops'
 
 /** Lets decks of deleted cards go, and tells the desktop side which stored media are still needed. */
 export function createMediaCollection(core: PlayerCore): Pick<UpkeepOps, 'requestMediaCollection'> {
-  const { store, memory, library, engine, desktop, scope, ops } = core
+  const { store, memory, library, guards, engine, desktop, scope, ops } = core
   if (!desktop) return { requestMediaCollection() {} }
 
   function mayCollect(): boolean {
-    const { restore, importBusy } = store.get()
-    const busy = [...engine.decks.values()].some(isBusyDeck)
-    return restore === 'done' && memory.librarySaved && !ops.savePending() && !importBusy && !busy
+    const sounds = [...engine.decks.values()].some(isBusyDeck)
+    const saved = store.get().restore === 'done' && memory.librarySaved && !ops.savePending()
+    return saved && !guards.busy() && !sounds
   }
 
   function forgetDeletedCards(): void {

@@ -20,10 +20,9 @@ const lacksWaveform = (track: Track): track is AudioTrack & { src: string } =>
   track.status === 'ready' &&
   (track.waveform?.length ?? 0) < ENOUGH_VALUES
 
-/** Nothing sounds, nothing is imported, and nobody is in the middle of a show. */
-export function isQuiet({ store, engine }: Pick<PlayerCore, 'store' | 'engine'>): boolean {
-  const { importBusy, showLocked } = store.get()
-  return !importBusy && !showLocked && ![...engine.decks.values()].some(isBusyDeck)
+/** Nothing sounds, nobody brings music in, and nobody is in the middle of a show. */
+export function isQuiet({ store, guards, engine }: Pick<PlayerCore, 'store' | 'guards' | 'engine'>): boolean {
+  return !guards.busy() && !store.get().showLocked && ![...engine.decks.values()].some(isBusyDeck)
 }
 
 /** Fills in the waveforms of the open show: what is on screen first, and by decoding only in quiet times. */
@@ -39,9 +38,10 @@ export function createWaveformUpkeep(core: PlayerCore): Pick<UpkeepOps, 'wakeWav
   store.watch((state) => state.restore, restart)
   store.watch((state) => state.activeProjectId, restart)
   store.watch((state) => core.library.project(state.activeProjectId)?.tracks, wake)
-  for (const field of ['selection', 'playingIds', 'importBusy', 'showLocked'] as const) {
+  for (const field of ['selection', 'playingIds', 'showLocked'] as const) {
     store.watch((state) => state[field], wake)
   }
+  store.watch(() => core.guards.busy(), wake)
   scope.add(() => running?.scope.dispose())
   return { wakeWaveformRecovery: wake }
 }

@@ -2,7 +2,7 @@ import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { normalizeWaveformMarkers } from '#shared/show/markers/markers'
 import { isAudioTrack, type WaveformMarkerLink } from '#shared/show/records'
 import { browserClock } from '../../browser-env'
-import { useDerived, usePlayer, usePlayerState } from '../../player/use-player'
+import { useDerived, useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { freshView, type StageInputs } from './gestures/stage'
 import { createStageGestures } from './gestures/stage-gestures'
@@ -28,7 +28,7 @@ export function StageWaveController() {
   const stopped = useDerived((derived) => derived.stoppedPosition())
   const { start, end } = useDerived((derived) => derived.cueRange())
   const targets = useDerived((derived) => derived.markerLinkTargets())
-  const showLocked = usePlayerState((state) => state.showLocked)
+  const showLocked = useGuards((guards) => guards.edits())
   const quiet = usePlayerState((state) => state.playingIds.length === 0 && !state.showLocked)
   const { waveformMagnifierEnabled } = useUiPreferences()
 

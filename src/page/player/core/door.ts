@@ -1,0 +1,168 @@
+import type { Guards } from './guards'
+import type { PlayerOps } from './ops'
+
+/** Who answers something can't be refused without a word. */
+type DoorOf<Operation extends (...given: never[]) => unknown> =
+  ReturnType<Operation> extends void | Promise<void> ? 'command' | 'edit' | 'free' : 'free'
+
+/**
+ * What may refuse each operation, whoever calls it. A "command" does nothing while `guards.commands()`, an
+ * "edit" nothing while `guards.edits()`. "Free" is what only reads, what checks and imports write with under
+ * the show lock, and what tells the operator why it refuses.
+ */
+const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOps[Name]>> } = {
+  notify: 'free',
+  closeNotice: 'free',
+
+  // The view.
+  setActiveProjectId: 'free',
+  setActiveCategoryId: 'command',
+  setSelection: 'command',
+  setTransportMonitorId: 'free',
+  clearNavigationVisual: 'free',
+  scheduledTrack: 'free',
+  desiredOutputBus: 'free',
+  deckOutputBus: 'free',
+  toggleDucking: 'command',
+  setSearch: 'free',
+  setGrid: 'free',
+  setUiScale: 'free',
+  chooseCategory: 'free',
+  chooseProject: 'command',
+  selectTrack: 'command',
+  selectManyTracks: 'command',
+  followSelectedPlayback: 'command',
+  locateTransportTrack: 'free',
+  locateFirstError: 'free',
+
+  // The library.
+  patchTrack: 'free',
+  replaceProject: 'free',
+  updateActiveProject: 'free',
+  setTracks: 'free',
+  setCategories: 'free',
+  resetPlayedTracks: 'free',
+  isRestoredResourcePending: 'free',
+  prepareRestoredTracks: 'free',
+  setResourceVisibleTrackIds: 'free',
+  persistedSnapshot: 'free',
+  saveDesktopState: 'free',
+  saveNow: 'free',
+  savePending: 'free',
+  wakeWaveformRecovery: 'free',
+  requestMediaCollection: 'free',
+
+  // Playing.
+  reservePlaybackStart: 'free',
+  readPlaybackSession: 'free',
+  turnPrimary: 'free',
+  transportChanged: 'free',
+  removePlaying: 'free',
+  handoffPrimary: 'free',
+  failPlayback: 'free',
+  ensureDeck: 'free',
+  markDeckPlayed: 'free',
+  ensureMarkerPlayback: 'free',
+  followInPoint: 'free',
+  noteEndByHand: 'free',
+  playCue: 'free',
+  playTrackGroup: 'command',
+  handlePlayTrack: 'free',
+  playSelectionCommand: 'command',
+  restartSelection: 'command',
+  playSelected: 'command',
+  toggleCurrentPlayback: 'command',
+  seekTo: 'command',
+  fadeAndStopDeck: 'free',
+  stopSelectedDecks: 'command',
+  stopMonitorOutput: 'free',
+  stopAll: 'free',
+  fadeStopAll: 'free',
+  requestStopAll: 'free',
+  requestEscapeStopAll: 'free',
+
+  // The order of the show.
+  captureNavigationScope: 'free',
+  commitShowNavigation: 'command',
+  retainSelectedProgress: 'command',
+  navigationDecision: 'free',
+  navigateTrack: 'command',
+  advanceSequential: 'command',
+  prepareSequentialStart: 'free',
+  setSequentialPlay: 'command',
+
+  // Outputs, keys and the window.
+  changeVolume: 'command',
+  faderVolume: 'free',
+  usesSystemVolume: 'free',
+  preparePlayback: 'free',
+  changeOutputDevice: 'free',
+  changeOutput: 'free',
+  changeMonitorSettings: 'edit',
+  changeTrackMonitorOutput: 'edit',
+  assignShortcut: 'free',
+  resetShortcuts: 'free',
+  toggleShowLock: 'free',
+  toggleFullScreen: 'free',
+  minimizeWindow: 'free',
+  toggleMaximizeWindow: 'free',
+  closeWindow: 'free',
+
+  // Editing.
+  reorderProjects: 'edit',
+  reorderCategories: 'edit',
+  reorderOrCopyTracks: 'edit',
+  moveTrackToEmptySlot: 'edit',
+  dropTracksToSidebar: 'edit',
+  insertTrackCopies: 'edit',
+  copySelectedTracks: 'free',
+  pasteCopiedTracks: 'edit',
+  duplicateSelectedTracks: 'free',
+  setTrackSortMode: 'edit',
+  compactTrackSlots: 'edit',
+  updateTracksById: 'edit',
+  changeStopAfterPlaying: 'edit',
+  updateStageCueRange: 'edit',
+  addStageMarker: 'edit',
+  removeStageMarker: 'edit',
+  clearStageMarkers: 'edit',
+  linkStageMarker: 'edit',
+  unlinkStageMarker: 'edit',
+
+  // Bringing music in.
+  requestImport: 'free',
+  onDrop: 'free',
+  blockBusyImportDrag: 'free',
+  beginImportSession: 'free',
+  consumeImportResult: 'free',
+  finishImportSession: 'free',
+  cancelCurrentImport: 'free',
+  endImport: 'free',
+}
+
+type Operation = (...given: unknown[]) => unknown
+type Joined<Groups extends readonly unknown[]> = Groups extends readonly [infer First, ...infer Rest]
+  ? First & Joined<Rest>
+  : unknown
+
+/** One record of all groups. Two operations of one name end the program's start: one would never be called. */
+export function joinOperations<Groups extends readonly object[]>(...groups: Groups): Joined<Groups> {
+  const joined = new Map<string, unknown>()
+  for (const [name, operation] of groups.flatMap((group) => Object.entries(group))) {
+    if (joined.has(name)) throw new Error(`two subjects of the Player bring an operation "${name}"`)
+    joined.set(name, operation)
+  }
+  return Object.fromEntries(joined) as Joined<Groups>
+}
+
+/** Puts its door around each operation, once: views are memoised by what they call. */
+export function behindDoors(operations: PlayerOps, guards: Guards): PlayerOps {
+  const guarded = Object.entries(operations).map(([name, operation]: [string, Operation]) => {
+    const door = DOORS[name as keyof PlayerOps]
+    if (door === 'free') return [name, operation]
+    const refuses = door === 'command' ? () => guards.commands() : () => guards.edits()
+    // Some callers wait for the answer; to all others it is nothing.
+    return [name, (...given: unknown[]) => (refuses() ? Promise.resolve() : operation(...given))]
+  })
+  return Object.fromEntries(guarded)
+}
