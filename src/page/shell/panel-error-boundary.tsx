@@ -7,7 +7,7 @@ import { t } from '../text/i18n'
 import { failureName } from './error-boundary'
 
 interface PanelErrorBoundaryProps {
-  /** The area's name: shown in the card as it stands, and recorded. */
+  /** The area's name: a source text for `t`, and recorded as it stands. */
   name: string
   /** Gives the card the area's place, or lets it float. */
   className?: string
@@ -64,7 +64,7 @@ export class PanelErrorBoundary extends Component<PanelErrorBoundaryProps, State
     return (
       <section className={['panel-failure', className].filter(Boolean).join(' ')} role="alert">
         <Icon name="failed" />
-        <strong>{t('{0}暂时无法显示', [name])}</strong>
+        <strong>{t('{0}暂时无法显示', [t(name)])}</strong>
         <p className="soft">{t('可以重试此区域，当前播放不会因重试此区域而中断。')}</p>
         <div className="failure-ways">
           {onDismiss && <Button onClick={onDismiss}>{t('关闭')}</Button>}

@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import { parseSync } from 'vite'
 import { expect, test } from 'vitest'
 import { english } from './dictionary'
 
@@ -9,38 +10,77 @@ test('each English text has the placeholders of its source', () => {
   expect(wrong).toEqual([])
 })
 
-test('no source text stands in the file twice', () => {
-  const keys = readFileSync(new URL('locale-en.json', import.meta.url), 'utf8').match(
-    /^ {2}"(?:[^"\\]|\\.)*":/gm,
+test('every file of the dictionary is read, and no source text stands in them twice', () => {
+  const folder = new URL('english/', import.meta.url)
+  const keys = readdirSync(folder).flatMap((name) =>
+    Array.from(
+      readFileSync(new URL(name, folder), 'utf8').matchAll(/^ {2}("(?:[^"\\]|\\.)*"):/gm),
+      ([, key]) => JSON.parse(key!),
+    ),
   )
-  expect(keys?.filter((key, at) => keys.indexOf(key) !== at)).toEqual([])
+  expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([])
+  expect(keys.filter((key) => !english.has(key))).toEqual([])
 })
 
-/** The first argument of every call of `t` in a source file. */
-function* translated(source: string): Generator<string> {
-  for (const { index } of source.matchAll(/(?<![\w.$])t\(/g)) {
-    const rest = source.slice(index + 2)
-    let depth = 0
-    for (const { 0: token, index: at } of rest.matchAll(/'(?:[^'\\]|\\.)*'|[()[\]{},]/g)) {
-      if ('([{'.includes(token)) depth += 1
-      else if (depth === 0 && /^[),]$/.test(token)) {
-        yield rest.slice(0, at)
-        break
-      } else if (')]}'.includes(token)) depth -= 1
-    }
+/** Chinese that no English window shows, or that has its English elsewhere. */
+const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[] = [
+  { files: /^page\/sheet\//, reason: 'The sheet of all controls is never shipped.' },
+  { files: /^desktop\/windows\/exit-confirmation\.ts$/, reason: 'Both languages stand side by side.' },
+  {
+    files: /^page\/library\/cards\/card-state\.ts$/,
+    texts: ['调', '就'],
+    reason: 'Their English stands beside them.',
+  },
+  { files: /^shared\/text\/product\.ts$/, reason: 'Names, and the description in the document’s head.' },
+  { files: /^page\/preferences\//, texts: ['Language / 语言'], reason: 'Found by those who read only one.' },
+  {
+    files: /^shared\/show\/text-content\.ts$/,
+    texts: ['新提示卡', '新节目单'],
+    reason: 'Recognised, never shown.',
+  },
+  {
+    files: /^page\/(audio\/outputs\/devices|player\/starting\/start)\.ts$/,
+    texts: ['（系统默认）', '播放失败：{}: {}', '"{}"需要再次点击才能播放（浏览器自动播放限制）'],
+    reason: 'Translated piece by piece.',
+  },
+  {
+    files: /^desktop\/media\/store\/left-overs\.ts$/,
+    texts: ['-专业处理.wav'],
+    reason: 'The end of a file name.',
+  },
+]
+
+const withEmptyPlaceholders = (text: string) => text.replace(/\{\d+\}/g, '{}')
+
+/** Every literal text of a source file; "{}" stands for what a template puts in. */
+function literalsOf(file: string): string[] {
+  const texts: string[] = []
+  const visit = (node: unknown) => {
+    if (typeof node !== 'object' || node === null) return
+    const { type, value, quasis } = node as { type?: string; value?: unknown; quasis?: Quasi[] }
+    if ((type === 'Literal' || type === 'JSXText') && typeof value === 'string') texts.push(value.trim())
+    if (type === 'TemplateLiteral') texts.push(quasis!.map((quasi) => quasi.value.cooked).join('{}'))
+    else Object.values(node).forEach(visit)
   }
+  visit(parseSync(file, readFileSync(`src/${file}`, 'utf8')).program)
+  return texts
+}
+interface Quasi {
+  value: { cooked: string }
 }
 
-test('every literal text that is translated has its English', () => {
-  const missing = new Set<string>()
+test('every Chinese text of the sources has its English', () => {
+  const known = new Set([...english.keys()].map(withEmptyPlaceholders))
+  const isTranslated = (text: string) => known.has(withEmptyPlaceholders(text))
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' })
-  for (const file of files.filter((name) => /(?<!\.test)\.tsx?$/.test(name))) {
-    for (const argument of translated(readFileSync(`src/${file}`, 'utf8'))) {
-      for (const [, text] of argument.matchAll(/'((?:[^'\\]|\\.)*[\u3400-\u9fff](?:[^'\\]|\\.)*)'/g)) {
-        const read = text!.replace(/\\n/g, '\n').replace(/\\(.)/g, '$1')
-        if (!english.has(read)) missing.add(`${text} (${file})`)
-      }
-    }
-  }
-  expect([...missing]).toEqual([])
+    .map((name) => name.replaceAll('\\', '/'))
+    .filter((name) => /(?<!\.test)\.tsx?$/.test(name))
+  const missing = files.flatMap((file) => {
+    const excepted = EXCEPTIONS.filter(({ files }) => files.test(file))
+    const isExcepted = (text: string) => excepted.some(({ texts }) => texts?.includes(text) ?? true)
+    return literalsOf(file)
+      .filter((text) => /[\u3400-\u9fff]/.test(text) && !isTranslated(text) && !isExcepted(text))
+      .map((text) => `${text} (${file})`)
+  })
+  expect(missing).toEqual([])
 })

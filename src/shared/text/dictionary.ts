@@ -1,4 +1,54 @@
-import pairs from './locale-en.json'
+import audio from './english/audio.json'
+import common from './english/common.json'
+import controls from './english/controls.json'
+import diagnostics from './english/diagnostics.json'
+import editing from './english/editing.json'
+import effects from './english/effects.json'
+import host from './english/host.json'
+import keyboard from './english/keyboard.json'
+import library from './english/library.json'
+import lyrics from './english/lyrics.json'
+import media from './english/media.json'
+import player from './english/player.json'
+import preferences from './english/preferences.json'
+import remote from './english/remote.json'
+import schedule from './english/schedule.json'
+import settings from './english/settings.json'
+import shell from './english/shell.json'
+import show from './english/show.json'
+import storage from './english/storage.json'
+import system from './english/system.json'
+import timecode from './english/timecode.json'
+import transport from './english/transport.json'
+import windows from './english/windows.json'
 
-/** Chinese source text to English, in the order of the file: of two keys with the same English, the last one wins on the way back. */
-export const english: ReadonlyMap<string, string> = new Map(Object.entries(pairs))
+const subjects: Record<string, string>[] = [
+  common,
+  audio,
+  controls,
+  diagnostics,
+  editing,
+  effects,
+  host,
+  keyboard,
+  library,
+  lyrics,
+  media,
+  player,
+  preferences,
+  remote,
+  schedule,
+  settings,
+  shell,
+  show,
+  storage,
+  system,
+  timecode,
+  transport,
+  windows,
+]
+
+/** Chinese source text to English. Of two sources with the same English, the later one wins on the way back. */
+export const english: ReadonlyMap<string, string> = new Map(
+  subjects.flatMap((pairs) => Object.entries(pairs)),
+)
