@@ -1,5 +1,6 @@
 import { sortModeOf } from '#shared/show/order/order'
 import { type CopiedCategory, pasteCategory, snapshotTracks } from '#shared/show/places/copies'
+import { mediaOf } from '../media/card-media'
 import type { PlayerCore } from '../player/core/core'
 import type { EditingOps } from './ops'
 import { copyTracksInto } from './track-copies'
@@ -12,7 +13,10 @@ type CopyingOps = Pick<
 const WAIT_FOR_IMPORT = '请等待导入完成后再复制'
 
 /** Copying, pasting and duplicating cards and whole categories. */
-export function createCopying({ env, store, library, guards, derived, ops }: PlayerCore): CopyingOps {
+export function createCopying({ env, store, library, guards, pins, derived, ops }: PlayerCore): CopyingOps {
+  // Copied cards can be pasted when their sources are gone.
+  pins.add(() => mediaOf(store.get().clipboard?.tracks ?? []))
+
   /** What copy and duplicate take: the open category, or nothing for the selected cards. */
   const categoryMeant = () => {
     const { copyTarget, activeCategoryId } = store.get()

@@ -3,8 +3,9 @@ import type { PlayerCore } from './core/core'
 
 /** The Player as an import sees it. */
 export function createImportHost(core: PlayerCore): ImportHost {
-  const { env, scope, desktop, store, memory, engine, guards, ops } = core
+  const { env, scope, desktop, store, memory, engine, guards, endings, ops } = core
   guards.add({ busy: () => store.get().importBusy })
+  endings.add(() => ops.endImport())
   return {
     env,
     scope,

@@ -6,6 +6,7 @@ import { PausedSeekPositions } from '../audio/decks/paused-positions'
 import { type AudioEngine, createAudioEngine } from '../audio/engine'
 import { createMonitorSettings, type MonitorSettingsService } from '../audio/monitor/settings'
 import type { OutputDevices } from '../audio/outputs/devices'
+import { recordCommands } from '../diagnostics/playback'
 import { createEditing } from '../editing/editing'
 import type { AudioHost, PageEnv } from '../env'
 import { createKeyboardCommands, type KeyboardCommands } from '../keyboard/commands'
@@ -20,11 +21,14 @@ import { createSelection } from './commands/selection'
 import { createShortcuts } from './commands/shortcuts'
 import { createView, followPreferences } from './commands/view'
 import { createWindowCommands } from './commands/window'
+import type { PlayerCore } from './core/core'
 import { createDerived, type PlayerDerived } from './core/derived'
 import { behindDoors, joinOperations } from './core/door'
+import { Entries } from './core/entries'
 import { Guards } from './core/guards'
 import { initialState, newMemory } from './core/initial-state'
 import { createLibraryIndex } from './core/library-index'
+import { Moments } from './core/moments'
 import { createNotices } from './core/notices'
 import type { PlayerOps } from './core/ops'
 import type { PlayerState } from './core/state'
@@ -69,6 +73,9 @@ export interface Player {
   readonly derived: PlayerDerived & PlayerDisplay
   readonly ops: PlayerOps
   readonly guards: Guards
+  readonly moments: Moments
+  readonly endings: PlayerCore['endings']
+  readonly pins: PlayerCore['pins']
   readonly commands: KeyboardCommands
   readonly engine: AudioEngine
   readonly outputs: OutputDevices
@@ -97,6 +104,9 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
     memory,
     library: createLibraryIndex(store),
     guards: new Guards(() => store.set({ guardsRevision: store.get().guardsRevision + 1 })),
+    moments: new Moments(),
+    endings: new Entries<() => Promise<void>>(),
+    pins: new Entries<() => readonly string[]>(),
     moving,
     engine,
     clock: playbackClock,
@@ -150,6 +160,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
   )
   const ops = Object.assign(core.ops, behindDoors(operations, core.guards))
 
+  recordCommands(core)
   followPreferences(core)
   letDecksFollowCards(core)
   keepRecordsRight(core)
@@ -166,6 +177,9 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
     derived: { ...core.derived, ...createDisplay(core) },
     ops,
     guards: core.guards,
+    moments: core.moments,
+    endings: core.endings,
+    pins: core.pins,
     commands: createKeyboardCommands(core),
     engine,
     outputs: core.outputs,

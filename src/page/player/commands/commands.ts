@@ -5,8 +5,7 @@ import { clamp } from '#shared/values'
 import type { Deck, OutputBus } from '../../audio/decks/deck'
 import { cancelRamp, silenceDeck, trackForDeck } from '../../audio/decks/gain'
 import { seekDeckSmoothly } from '../../audio/decks/seek'
-import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
-import { BUSES, type PlayerCore } from '../core/core'
+import type { PlayerCore } from '../core/core'
 import { MANUAL_END } from '../core/cue-range'
 import type { CommandOps } from '../core/ops'
 import { STILL_CHECKING } from '../starting/start-check'
@@ -16,15 +15,11 @@ const NOTHING_SELECTED = '请先单击选择一首音乐'
 
 /** The everyday commands of the transport: play, pause, go on, seek. */
 export function createCommands(core: PlayerCore): CommandOps {
-  const { env, store, memory, library, guards, engine, clock, capacity, seeks, derived, ops } = core
+  const { env, store, memory, library, guards, moments, engine, clock, seeks, derived, ops } = core
 
-  /** Everything that still waits to start is withdrawn; true when something did. */
+  /** Withdraws what waits to start, and decks that were opened for it; true when there was something. */
   function cancelStarts(): boolean {
-    const checking = memory.inspections.size > 0
-    capacity.cancel()
-    memory.inspections.clear()
-    for (const bus of BUSES) memory.bus[bus].commandGeneration += 1
-    ops.clearNavigationVisual()
+    const checking = ops.withdrawStarts()
     const opening = [...engine.decks]
       .filter(([id, deck]) => deck.pending && deck.audio.paused && !memory.pausedPlayback.has(id))
       .map(([id]) => id)
@@ -114,11 +109,14 @@ export function createCommands(core: PlayerCore): CommandOps {
     },
 
     toggleCurrentPlayback() {
-      const withdrew = cancelStarts()
       const track = cardToToggle()
+      const { selected } = derived.readSelection()
+      const meant = track ?? selected
+      const cards = meant ? [{ id: meant.id, bus: ops.desiredOutputBus(meant) }] : []
+      moments.tell('command', { kind: 'toggle', by: 'operator', cards })
+      const withdrew = cancelStarts()
       if (!track) {
         if (withdrew) return
-        const { selected } = derived.readSelection()
         if (selected && isAudioTrack(selected)) void ops.playCue(selected)
         else ops.notify(NOTHING_SELECTED)
         return
@@ -150,8 +148,9 @@ export function createCommands(core: PlayerCore): CommandOps {
       const { id } = track
       const deck = engine.decks.get(id)
       if (deck && (deck.pending || deck.stopRequest || deck.isFadingOut)) return
-      recordPlaybackDiagnostic('transport.seek-request', { trackId: id, position: ratio * track.duration })
       const bus = source === 'main' ? 'main' : view.bus
+      const position = ratio * track.duration
+      moments.tell('command', { kind: 'seek', by: 'operator', cards: [{ id, bus }], position })
       const target = clamp(clamp(ratio, 0, 1) * track.duration, cueStart(track), cueEnd(track))
       if (source === 'display' && view.stoppedPreview) {
         seeks.set(track, bus, target)

@@ -11,8 +11,10 @@ import type { AudioHost, PageEnv } from '../../env'
 import type { PlayableAudioChecks } from '../../media/playable-audio'
 import type { Waveforms } from '../../media/waveforms'
 import type { PlayerDerived } from './derived'
+import type { Entries } from './entries'
 import type { Guards } from './guards'
 import type { LibraryIndex } from './library-index'
+import type { Moments } from './moments'
 import type { PlayerOps } from './ops'
 import type { PlayerMemory, PlayerState } from './state'
 import type { Store } from './store'
@@ -26,6 +28,11 @@ export interface PlayerBase {
   readonly memory: PlayerMemory
   readonly library: LibraryIndex
   readonly guards: Guards
+  readonly moments: Moments
+  /** What ends by itself before the last save; it fails with the reason why the window must stay. */
+  readonly endings: Entries<() => Promise<void>>
+  /** Stored files that must not be collected, beside those of shows, decks and paused cards. */
+  readonly pins: Entries<() => readonly string[]>
   /** True while the desktop side moves the project data and prepares its restart. */
   readonly moving: Observable<boolean>
   readonly engine: AudioEngine

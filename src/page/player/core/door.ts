@@ -76,6 +76,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   fadeAndStopDeck: 'free',
   stopSelectedDecks: 'command',
   stopMonitorOutput: 'free',
+  withdrawStarts: 'free',
   stopAll: 'free',
   fadeStopAll: 'free',
   requestStopAll: 'free',

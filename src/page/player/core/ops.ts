@@ -152,6 +152,8 @@ export interface StopOps {
   /** Without seconds, by each card's own fade when the preference says so, else at once. */
   stopSelectedDecks(ids: readonly string[], mode: StopMode, seconds?: number): void
   stopMonitorOutput(): void
+  /** Everything that still waits to start gives up; true when a start waited for its media check. */
+  withdrawStarts(): boolean
   stopAll(): void
   fadeStopAll(seconds?: number): void
   /** The stop button. */

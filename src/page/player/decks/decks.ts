@@ -6,15 +6,15 @@ import { disposeDeck } from '../../audio/decks/disposal'
 import { confirmPlaybackHistory } from '../../audio/decks/gain'
 import type { PlayerCore } from '../core/core'
 import type { DeckOps } from '../core/ops'
-import { letIdleDecksGo } from '../starting/playback-lists'
 import { watchDeck } from './deck-events'
 import { abandonDeck } from './deck-start'
+import { letIdleDecksGo } from './idle-decks'
 
 const hasSource = (track: Track): track is Track & { src: string } => isAudioTrack(track) && !!track.src
 
 /** Builds the decks of cards, and reuses those that still hold the card's file. */
 export function createDecks(core: PlayerCore): DeckOps {
-  const { audio, env, store, memory, library, guards, engine, ops } = core
+  const { audio, env, store, memory, guards, moments, engine, ops } = core
 
   const reusable = (deck: Deck, track: Track) =>
     deck.sourceUrl === track.src && !deck.audio.error && !deck.disposed && engine.isContextAlive()
@@ -75,7 +75,7 @@ export function createDecks(core: PlayerCore): DeckOps {
     markDeckPlayed(id, deck) {
       if (engine.decks.get(id) !== deck || !confirmPlaybackHistory(deck)) return
       memory.pausedPlayback.delete(id)
-      if (library.track(id)) ops.patchTrack(id, { hasPlayed: true })
+      moments.tell('sounding', { id, bus: deck.outputBus })
     },
   }
 }

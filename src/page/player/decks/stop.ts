@@ -2,14 +2,13 @@ import { cueStart } from '#shared/show/cue-range'
 import type { Deck, StopMode } from '../../audio/decks/deck'
 import { disposeDeck, trimIdleDecks } from '../../audio/decks/disposal'
 import { stopDeckWithFade, trackForDeck } from '../../audio/decks/gain'
-import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import { BUSES, type PlayerCore, primaryOf } from '../core/core'
 import type { StopOps } from '../core/ops'
 import { abandonDeck } from './deck-start'
 
 /** Stops of all kinds. What still waits to start is withdrawn first, and the decks come last. */
 export function createStops(core: PlayerCore): StopOps {
-  const { env, store, memory, library, engine, clock, capacity, seeks, ops } = core
+  const { env, store, memory, library, moments, engine, clock, capacity, seeks, ops } = core
 
   const heard = (id: string, deck: Deck) => {
     const track = library.track(id)
@@ -30,7 +29,7 @@ export function createStops(core: PlayerCore): StopOps {
 
   /** Nothing may start, go on or be resumed after this; the decks themselves are still untouched. */
   function endEverything(): void {
-    capacity.cancel()
+    ops.withdrawStarts()
     for (const bus of BUSES) {
       const primary = primaryOf(store.get(), bus)
       if (primary) ops.retainSelectedProgress(primary, bus)
@@ -38,13 +37,16 @@ export function createStops(core: PlayerCore): StopOps {
     }
     memory.navigationAttempt = null
     memory.navigationGeneration += 1
-    ops.clearNavigationVisual()
     memory.selectionPreload?.()
     memory.selectionPreload = null
     memory.resumePositions.clear()
     memory.pausedPlayback.clear()
-    memory.inspections.clear()
     seeks.clear()
+  }
+
+  function tellStopAll(fade: number | undefined): void {
+    const cards = [...engine.decks].map(([id, { outputBus }]) => ({ id, bus: outputBus }))
+    moments.tell('command', { kind: 'stop all', by: 'operator', cards, fade })
   }
 
   function leaveTransport(): void {
@@ -108,7 +110,8 @@ export function createStops(core: PlayerCore): StopOps {
     },
 
     stopSelectedDecks(ids, mode, seconds) {
-      recordPlaybackDiagnostic('transport.stop-request', { reason: mode, count: ids.length })
+      const cards = ids.map((id) => ({ id, bus: ops.deckOutputBus(id) }))
+      moments.tell('command', { kind: 'stop', by: 'operator', cards, mode, fade: seconds })
       capacity.cancel(ids)
       if (mode === 'rewind') ids.forEach(forget)
       for (const bus of BUSES) if (ids.some((id) => ops.deckOutputBus(id) === bus)) endSequence(bus)
@@ -121,6 +124,15 @@ export function createStops(core: PlayerCore): StopOps {
         clearOvertakenMark(ids)
         ops.transportChanged()
       })
+    },
+
+    withdrawStarts() {
+      const checking = memory.inspections.size > 0
+      capacity.cancel()
+      memory.inspections.clear()
+      for (const bus of BUSES) memory.bus[bus].commandGeneration += 1
+      ops.clearNavigationVisual()
+      return checking
     },
 
     stopMonitorOutput() {
@@ -146,7 +158,7 @@ export function createStops(core: PlayerCore): StopOps {
     },
 
     stopAll() {
-      recordPlaybackDiagnostic('transport.stop-all', { source: 'command' })
+      tellStopAll(0)
       store.batch(() => {
         endEverything()
         for (const [id, deck] of engine.decks) {
@@ -162,6 +174,7 @@ export function createStops(core: PlayerCore): StopOps {
     },
 
     fadeStopAll(seconds) {
+      tellStopAll(seconds)
       store.batch(() => {
         endEverything()
         ops.stopSelectedDecks([...engine.decks.keys()], 'rewind', seconds)

@@ -18,7 +18,7 @@ const REFUSED = {
 
 /** "Next" and "previous": each bus remembers where the show stands on it. */
 export function createNavigation(core: PlayerCore): NavigationOps {
-  const { store, memory, library, guards, engine, derived, ops } = core
+  const { store, memory, library, guards, moments, engine, derived, ops } = core
 
   /** The view in which a card was started: the open one when it shows the card, else the card's category. */
   function scopeOf(track: Track): NavigationScope {
@@ -115,6 +115,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
         return ops.notify(guard?.message ?? (track.error || REFUSED.unready))
       }
 
+      moments.tell('command', { kind: 'navigate', by: 'operator', cards: [{ id, bus: route }] })
       memory.navigationGeneration += 1
       const generation = memory.navigationGeneration
       const isCurrent = () => memory.navigationGeneration === generation

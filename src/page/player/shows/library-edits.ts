@@ -38,7 +38,8 @@ export function patchProjects(
   return next.every((project, at) => project === projects[at]) ? projects : next
 }
 
-export function createLibraryEdits({ store, library, ops }: PlayerCore): LibraryOps {
+export function createLibraryEdits({ store, library, moments, ops }: PlayerCore): LibraryOps {
+  moments.on('sounding', ({ id }) => ops.patchTrack(id, { hasPlayed: true }))
   return {
     patchTrack(id, patch) {
       store.set({ projects: patchProjects(store.get().projects, [id], () => patch) })

@@ -20,10 +20,9 @@ const MESSAGES = {
   notSaved: '自动保存失败，请勿关闭软件并检查磁盘空间',
   notSavedAtClose: '关闭前保存失败，请检查磁盘空间和写入权限后重试',
   stillChanging: '演出仍在更新，请稍后再关闭',
-  stillMoving: '正在准备迁移，请稍候',
-  stillImporting: '任务正在安全结束，请稍后再次退出；已完成的数据会保留。',
+  stillEnding: '任务正在安全结束，请稍后再次退出；已完成的数据会保留。',
 }
-const IMPORT_END_MS = 20_000
+const ENDING_MS = 20_000
 
 /** What of the window is saved; a change of the open category or of the selection alone writes nothing. */
 const SAVED_FIELDS = [
@@ -39,7 +38,7 @@ const SAVED_FIELDS = [
 
 /** Writes the library a moment after each change, and once more before the window closes. */
 export function createSaving(core: PlayerCore): SavingOps {
-  const { env, store, memory, guards, engine, desktop, scope, moving, ops } = core
+  const { env, store, memory, guards, endings, engine, desktop, scope, ops } = core
   const omitCachedLevels = desktop !== undefined
   const prepare = createPersistedProjectPreparer()
   let latest: PersistedState | null = null
@@ -127,18 +126,17 @@ export function createSaving(core: PlayerCore): SavingOps {
   for (const field of SAVED_FIELDS) store.watch((state) => state[field], beginPass)
 
   function refuseClose(): void {
-    const busy = [...engine.decks.values()].some((deck) => deck.pending || deck.playRequested)
-    if (moving.get() && busy) throw new Error(MESSAGES.stillMoving)
+    const reason = guards.close()
+    if (reason) throw new Error(reason)
   }
 
-  /** The import ends by itself or fails with a text; one that takes too long goes on in the open window. */
-  async function endImport(): Promise<void> {
-    if (!ops.endImport) return
+  /** What takes too long goes on in the open window. */
+  async function endInTime(end: () => Promise<void>): Promise<void> {
     let stop: Stop = () => {}
     const tooLong = new Promise<never>((_, reject) => {
-      stop = env.timer(IMPORT_END_MS, () => reject(new Error(MESSAGES.stillImporting)))
+      stop = env.timer(ENDING_MS, () => reject(new Error(MESSAGES.stillEnding)))
     })
-    await Promise.race([ops.endImport(), tooLong]).finally(() => stop())
+    await Promise.race([end(), tooLong]).finally(() => stop())
   }
 
   async function closeSave(): Promise<void> {
@@ -146,7 +144,7 @@ export function createSaving(core: PlayerCore): SavingOps {
     refuseClose()
     memory.closing = true
     try {
-      await endImport()
+      await Promise.all([...endings].map(endInTime))
       refuseClose()
       cancelTimer()
       pass += 1

@@ -1,7 +1,6 @@
 import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
 import { PLAYBACK_LIMIT, PLAYBACK_LIMIT_MESSAGE, type PlaybackLease } from '../../audio/capacity'
 import type { OutputBus } from '../../audio/decks/deck'
-import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import { BUSES, type PlayerCore } from '../core/core'
 import type { GroupOps } from '../core/ops'
 import { type AskedFor, startTogether } from './group-start'
@@ -16,7 +15,7 @@ interface BusPart {
 
 /** Starts several cards at once: one reservation for all, and one notice for all that failed. */
 export function createGroup(core: PlayerCore): GroupOps {
-  const { store, memory, library, guards, derived, ops } = core
+  const { store, memory, library, guards, moments, derived, ops } = core
 
   const latestAudio = (tracks: readonly Track[]) =>
     [...new Set(tracks.map((track) => track.id))]
@@ -74,7 +73,6 @@ export function createGroup(core: PlayerCore): GroupOps {
 
   return {
     async playTrackGroup({ tracks = derived.readSelection().tracks, admission } = {}) {
-      recordPlaybackDiagnostic('transport.group-play-request', { reason: 'restart', source: 'selection' })
       const asked = store.get()
       const members = latestAudio(tracks)
       if (members.length > PLAYBACK_LIMIT) return ops.notify(PLAYBACK_LIMIT_MESSAGE)
@@ -90,6 +88,8 @@ export function createGroup(core: PlayerCore): GroupOps {
           exclusive.map((part) => part.bus),
         )
       if (!lease) return
+      const cards = parts.flatMap(({ bus, tracks }) => tracks.map(({ id }) => ({ id, bus })))
+      moments.tell('command', { kind: 'group', by: 'operator', cards })
       try {
         if (!(await checkParts(parts, lease))) return
         await Promise.all(parts.map((part) => startPart(part, lease, asked)))

@@ -6,9 +6,9 @@ import {
 } from '#shared/show/order/sequences'
 import { type AudioTrack, isAudioTrack, type Project, type ShowView } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
-import { trimIdleDecks } from '../../audio/decks/disposal'
 import { BUSES, type PlayerCore, primaryOf } from '../core/core'
 import type { PlaybackList } from '../core/state'
+import { letIdleDecksGo } from '../decks/idle-decks'
 import type { StartRequest } from './start-request'
 
 /** Where a card comes from that the operator starts by hand. */
@@ -68,12 +68,6 @@ export function recordPlaybackList(core: PlayerCore, start: StartRequest, track:
   const view = list.sequenceCategoryId
   const continues = sequenceContains(owner, id, view) && (!layered || resumePaused)
   here.queue = continues ? sequenceOnBus(core, owner, view, bus) : []
-}
-
-/** Lets idle decks go. One that was silenced just now no longer reports it: its card is taken off the list here. */
-export function letIdleDecksGo({ store, memory, engine, ops }: PlayerCore, keepId: string | null): void {
-  trimIdleDecks(engine.decks, memory.resumePositions, keepId)
-  for (const id of store.get().playingIds) if (!engine.decks.has(id)) ops.removePlaying(id)
 }
 
 /** Idle decks and the lists of cards that are over are let go as the show moves on. */

@@ -3,9 +3,9 @@ import { playDecoder } from '../../audio/decks/begin'
 import type { Deck } from '../../audio/decks/deck'
 import { silenceDeck } from '../../audio/decks/gain'
 import { decoderRested } from '../../audio/decks/rest'
-import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import { isBusyDeck, type PlayerCore, primaryOf } from '../core/core'
-import type { StartOps } from '../core/ops'
+import type { Command } from '../core/moments'
+import type { StartOps, StartOptions } from '../core/ops'
 import { abandonDeck, beginDeck, confirmDeck } from '../decks/deck-start'
 import { recordPlaybackList } from './playback-lists'
 import { monitorUnknown } from './routes'
@@ -17,7 +17,7 @@ import { requestStart, type StartRequest } from './start-request'
  * every wait whether it is still wanted: a start that was overtaken leaves no notice, no mark, no sound.
  */
 export function createStart(core: PlayerCore): StartOps {
-  const { library, guards, engine, ops } = core
+  const { library, guards, moments, engine, ops } = core
 
   return {
     async playCue(card, options = {}) {
@@ -28,16 +28,18 @@ export function createStart(core: PlayerCore): StartOps {
         if (refusal.message) ops.notify(refusal.message)
         return
       }
-      recordPlaybackDiagnostic('transport.play-request', {
-        trackId: track.id,
-        source: options.fromSequential ? 'sequence' : 'command',
-        reason: options.restart === false ? 'resume' : 'restart',
-      })
       const deck = engine.decks.get(track.id)
       if (options.markerInsertion && deck && isBusyDeck(deck)) return
       if (monitorUnknown(core, [track])) return
       const start = requestStart(core, track, options)
       if (!start) return
+      const { bus, restart } = start
+      moments.tell('command', {
+        kind: 'start',
+        by: askedBy(options),
+        cards: [{ id: track.id, bus }],
+        restart,
+      })
       try {
         const ready = await checkBeforeStart(core, start)
         if (ready) await sound(core, start, ready)
@@ -46,6 +48,11 @@ export function createStart(core: PlayerCore): StartOps {
       }
     },
   }
+}
+
+function askedBy({ markerInsertion, fromSequential, navigationIntent }: StartOptions): Command['by'] {
+  if (markerInsertion) return 'marker'
+  return fromSequential || navigationIntent?.standbySource ? 'sequence' : 'operator'
 }
 
 async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): Promise<void> {

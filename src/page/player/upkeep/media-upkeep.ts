@@ -1,14 +1,13 @@
-import { isMediaId } from '#shared/identifiers'
 import { mediaIdOfAddress } from '#shared/media/address'
-import type { Track } from '#shared/show/records'
 import { disposeDeck } from '../../audio/decks/disposal'
+import { mediaOf } from '../../media/card-media'
 import { createMediaCollectionScheduler } from '../../media/media-collection-scheduler'
 import { isBusyDeck, type PlayerCore } from '../core/core'
 import type { UpkeepOps } from '../core/ops'
 
 /** Lets decks of deleted cards go, and tells the desktop side which stored media are still needed. */
 export function createMediaCollection(core: PlayerCore): Pick<UpkeepOps, 'requestMediaCollection'> {
-  const { store, memory, library, guards, engine, desktop, scope, ops } = core
+  const { store, memory, library, guards, pins, engine, desktop, scope, ops } = core
   if (!desktop) return { requestMediaCollection() {} }
 
   function mayCollect(): boolean {
@@ -28,19 +27,18 @@ export function createMediaCollection(core: PlayerCore): Pick<UpkeepOps, 'reques
     }
   }
 
-  /** Every file that a card, a copied card, a deck or a paused card may still want. */
+  /** Every file that a card, a deck, a paused card or another subject may still want. */
   function neededMedia(): string[] {
-    const { projects, clipboard } = store.get()
-    const needed = new Set<string | null | undefined>()
-    const keep = (track: Track) => needed.add(track.mediaId).add(track.originalMediaId)
-    for (const project of [...projects, ...ops.persistedSnapshot().projects]) project.tracks.forEach(keep)
-    clipboard?.tracks.forEach(keep)
-    for (const deck of engine.decks.values()) {
-      keep(deck.assetTrack)
-      needed.add(mediaIdOfAddress(deck.sourceUrl))
-    }
-    for (const paused of memory.pausedPlayback.values()) needed.add(mediaIdOfAddress(paused.sourceUrl))
-    return [...needed].filter(isMediaId)
+    const shows = [...store.get().projects, ...ops.persistedSnapshot().projects]
+    const decks = [...engine.decks.values()]
+    const played = [...decks, ...memory.pausedPlayback.values()]
+    const needed = [
+      ...shows.flatMap((project) => mediaOf(project.tracks)),
+      ...mediaOf(decks.map((deck) => deck.assetTrack)),
+      ...played.flatMap(({ sourceUrl }) => mediaIdOfAddress(sourceUrl) ?? []),
+      ...[...pins].flatMap((pinned) => pinned()),
+    ]
+    return [...new Set(needed)]
   }
 
   const scheduler = createMediaCollectionScheduler(core.env, async () => {

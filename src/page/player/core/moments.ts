@@ -1,0 +1,56 @@
+import type { Stop } from '#shared/scope'
+import type { OutputBus, StopMode } from '../../audio/decks/deck'
+import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
+import { Entries } from './entries'
+
+/** A card that is meant, with the bus on which it sounds or will sound. */
+export interface MeantCard {
+  readonly id: string
+  readonly bus: OutputBus
+}
+
+type Act =
+  | { readonly kind: 'start'; readonly restart: boolean }
+  | { readonly kind: 'group' | 'navigate' | 'toggle' }
+  /** In seconds of the card. */
+  | { readonly kind: 'seek'; readonly position: number }
+  /** `fade` in seconds; without it each card takes its own. */
+  | { readonly kind: 'stop'; readonly mode: StopMode; readonly fade: number | undefined }
+  | { readonly kind: 'stop all'; readonly fade: number | undefined }
+
+/**
+ * Somebody takes over what plays. Told when nothing refuses it any more and before it changes what sounds. One
+ * command can lead to others: going to the next card also starts it, and stopping everything stops each card.
+ */
+export type Command = Act & {
+  readonly by: 'operator' | 'sequence' | 'marker'
+  readonly cards: readonly MeantCard[]
+}
+
+interface Happenings {
+  command: Command
+  /** A start is really heard: once for each start. */
+  sounding: MeantCard
+}
+
+type Hearers = { readonly [Name in keyof Happenings]: Entries<(moment: Happenings[Name]) => void> }
+
+/** What happens, told at once and in order, often in the middle of a batch: whoever hears of it never waits. */
+export class Moments {
+  readonly #hearers: Hearers = { command: new Entries(), sounding: new Entries() }
+
+  on<Name extends keyof Happenings>(name: Name, hear: (moment: Happenings[Name]) => void): Stop {
+    return this.#hearers[name].add(hear)
+  }
+
+  tell<Name extends keyof Happenings>(name: Name, moment: Happenings[Name]): void {
+    for (const hear of this.#hearers[name]) {
+      try {
+        hear(moment)
+      } catch (error) {
+        const errorName = error instanceof Error ? error.name : 'Error'
+        recordPlaybackDiagnostic('moment.listener-failed', { source: name, errorName }, true)
+      }
+    }
+  }
+}
