@@ -8,6 +8,10 @@ import { buildFolder, root } from './places.mjs'
 import { ToldError } from './told-error.mjs'
 import { noticesDamage } from './try-ffmpeg.mjs'
 
+/** A fresh system installs its updates by itself, and locks out everybody else meanwhile. */
+const LOCK_LIMIT_MS = 600_000
+const LOCK_PAUSE_MS = 2_000
+
 const isUbuntu = () => {
   try {
     return /^ID=ubuntu$/m.test(readFileSync('/etc/os-release', 'utf8'))
@@ -122,19 +126,33 @@ function canUseApt() {
 
 function installWithApt(packages) {
   console.log(`Installing ${packages.join(', ')} …`)
+  const deadline = Date.now() + LOCK_LIMIT_MS
+  let waiting = false
   const apt = (...args) => {
-    const command = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args]
+    // The messages are searched for the lock, so they must come in English.
+    const command = ['env', 'LC_ALL=C', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args]
     const [program, ...rest] = isRoot() ? command : ['sudo', '-n', ...command]
-    const { status, stdout, stderr } = spawnSync(program, rest, {
-      encoding: 'utf8',
-      stdio: ['ignore', 'pipe', 'pipe'],
-    })
-    if (status !== 0) console.error(`${stdout}${stderr}`.trim().split('\n').slice(-5).join('\n'))
-    return status === 0
+    for (;;) {
+      const { status, stdout, stderr } = spawnSync(program, rest, {
+        encoding: 'utf8',
+        stdio: ['ignore', 'pipe', 'pipe'],
+      })
+      if (status === 0) return
+      const output = `${stdout}${stderr}`.trim()
+      if (!output.includes('Could not get lock') || Date.now() > deadline) {
+        console.error(output.split('\n').slice(-5).join('\n'))
+        return
+      }
+      if (!waiting) console.log('Another installation is running; waiting for its end …')
+      waiting = true
+      pause(LOCK_PAUSE_MS)
+    }
   }
   apt('update')
   apt('install', '--yes', '--no-install-recommends', ...packages)
 }
+
+const pause = (ms) => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
 
 function explain(needs) {
   const names = needs.map(({ name }) => name).join(' and ')
