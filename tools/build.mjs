@@ -55,7 +55,7 @@ async function replaceFolder(target, fresh) {
 }
 
 async function fingerprint() {
-  const hash = createHash('sha256')
+  const hash = createHash('sha256').update(process.env.OMBRIX_SERVICE ?? '')
   for (const source of SOURCES) await addTo(hash, join(root, source))
   return hash.digest('hex')
 }

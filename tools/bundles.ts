@@ -53,8 +53,11 @@ function page(root: string): InlineConfig {
 /** A module for Node that holds everything it imports. */
 function nodeModule(name: string, entry: string, output: string): Bundle[] {
   return single(name, entry, output, {
-    // Else React brings its development half along.
-    define: { 'process.env.NODE_ENV': '"production"' },
+    define: {
+      // Else React brings its development half along.
+      'process.env.NODE_ENV': '"production"',
+      'process.env.OMBRIX_BUILT_SERVICE': JSON.stringify(process.env.OMBRIX_SERVICE ?? ''),
+    },
     ssr: { noExternal: true, target: 'node' },
     build: { ssr: entry, target: 'node20', rollupOptions: { output: { format: 'es' } } },
   })

@@ -14,6 +14,8 @@ import type { LocalServer } from './web/local-server'
 export interface DesktopContext {
   readonly host: DesktopHost
   readonly log: Log
+  /** The variables with which the program was started. */
+  readonly environment: NodeJS.ProcessEnv
   readonly diagnostics: PlaybackDiagnostics
   readonly storage: StateStorage
   readonly folders: {

@@ -13,13 +13,19 @@ import { StateStorage } from './storage/state-storage'
 import { ImportLocations } from './system/import-locations'
 import { createMenu } from './windows/menu'
 
-export interface Beginnings extends Pick<DesktopContext, 'host' | 'log'> {
+export interface Beginnings extends Pick<DesktopContext, 'host' | 'log' | 'environment'> {
   buildFolder: string
   userFolder: string
 }
 
 /** Makes everything that the desktop half shares. Nothing here reads or writes yet: the start does that. */
-export function createContext({ host, log, buildFolder, userFolder }: Beginnings): DesktopContext {
+export function createContext({
+  host,
+  log,
+  environment,
+  buildFolder,
+  userFolder,
+}: Beginnings): DesktopContext {
   const { platform, arch, systemRelease, runtime, engine } = host.info
   const storage = new StateStorage({ platform, log })
   const project = userFolder
@@ -34,6 +40,7 @@ export function createContext({ host, log, buildFolder, userFolder }: Beginnings
   const context: DesktopContext = {
     host,
     log,
+    environment,
     storage,
     folders: { build: buildFolder, user: userFolder, project },
     diagnostics: new PlaybackDiagnostics({

@@ -60,7 +60,7 @@ export async function startPlayer(
     await endFailedStart({ host, log }, error)
     return
   }
-  context = createContext({ host, log, buildFolder, userFolder })
+  context = createContext({ host, log, environment, buildFolder, userFolder })
   await run(context)
 }
 
