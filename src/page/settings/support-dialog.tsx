@@ -1,14 +1,17 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, Suspense, useState } from 'react'
 import { EDITION, PROGRAM_NAME } from '#shared/text/product'
-import './support-dialog.css'
 import { Dialog } from '../controls/surfaces/dialog'
 import type { FirstFocus } from '../controls/surfaces/dialog-focus'
-import { Tabs } from '../controls/tabs'
+import { FEATURES, type Feature } from '../features'
 import { isPointerInteraction } from '../keyboard/playback-focus'
 import { CLASS, MARK, marked } from '../marks'
+import { usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
-import { UiPreferencesControls } from '../preferences/ui-preferences-controls'
 import { t } from '../text/i18n'
+import { GeneralSettings, type GeneralTab } from './general-settings'
+import { SettingsSections } from './sections'
+// After the dialog's own styles, which it changes.
+import './support-dialog.css'
 
 /** Opened with the pointer, the dialog itself has the focus: the playback keys go on working over it. */
 const firstFocus: FirstFocus = (box) => {
@@ -17,58 +20,37 @@ const firstFocus: FirstFocus = (box) => {
 }
 
 interface SupportDialogProps {
-  onClose: () => void
-  /** The settings of the monitor output; without them there is no such tab. */
   monitorSettings?: ReactNode
+  features?: readonly Feature[]
 }
 
 /** The function menu. */
-export function SupportDialog({ onClose, monitorSettings }: SupportDialogProps) {
+export function SupportDialog({ monitorSettings, features = FEATURES }: SupportDialogProps) {
   useUiPreferences()
-  const [active, setActive] = useState<'appearance' | 'monitor'>('appearance')
+  const { ops } = usePlayer()
+  const tab = usePlayerState((state) => state.settingsTab)
+  const [generalTab, setGeneralTab] = useState<GeneralTab>('appearance')
+  const Panel = features.find(({ id }) => id === tab)?.panel
+  const content =
+    tab === 'general' ? (
+      <GeneralSettings active={generalTab} onSelect={setGeneralTab} monitorSettings={monitorSettings} />
+    ) : (
+      <div key={tab} className="settings-panel">
+        <Suspense>{Panel && <Panel />}</Suspense>
+      </div>
+    )
   return (
     <Dialog
       {...marked(MARK.playbackSettings)}
-      className="settings"
+      className={features.length > 0 ? 'settings with-sections' : 'settings'}
       backdrop={CLASS.supportBackdrop}
       eyebrow={`${PROGRAM_NAME} ${EDITION}`.toUpperCase()}
       title={t('功能菜单')}
       firstFocus={firstFocus}
-      onClose={onClose}
+      onClose={ops.closeSupport}
     >
-      {monitorSettings && (
-        <Tabs
-          {...marked(MARK.settingsSubtabs)}
-          label={t('通用设置分类')}
-          name="general"
-          tabs={[
-            { id: 'appearance', title: t('界面显示') },
-            { id: 'monitor', title: t('监听通道') },
-          ]}
-          active={active}
-          onSelect={setActive}
-        />
-      )}
-      <div
-        className={CLASS.settingsPanels}
-        {...(monitorSettings && {
-          role: 'tabpanel',
-          id: `general-panel-${active}`,
-          'aria-labelledby': `general-tab-${active}`,
-        })}
-      >
-        {active === 'monitor' ? monitorSettings : <Appearance />}
-      </div>
+      {features.length > 0 && <SettingsSections features={features} />}
+      <div className="settings-content">{content}</div>
     </Dialog>
-  )
-}
-
-function Appearance() {
-  return (
-    <section>
-      <h2>{t('语言与外观')}</h2>
-      <UiPreferencesControls />
-      <p className="note">{t('设置立即生效，并在下次启动时保留。')}</p>
-    </section>
   )
 }

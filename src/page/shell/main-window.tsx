@@ -1,4 +1,3 @@
-import { useCallback, useState } from 'react'
 import { Notice } from '../controls/surfaces/notice'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
@@ -29,9 +28,7 @@ export function MainWindow() {
   const showLocked = usePlayerState((state) => state.showLocked)
   const activeProjectId = usePlayerState((state) => state.activeProjectId)
   const { splash } = useStartupMessage(restored)
-  const [menuOpen, setMenuOpen] = useState(false)
-  const openMenu = useCallback(() => setMenuOpen(true), [])
-  const closeMenu = () => setMenuOpen(false)
+  const menuOpen = usePlayerState((state) => state.settingsTab !== null)
 
   return (
     <>
@@ -40,8 +37,8 @@ export function MainWindow() {
         <ErrorNotice />
         <DropHint />
         {menuOpen && (
-          <PanelErrorBoundary name="设置" className="over-window" onDismiss={closeMenu}>
-            <SupportDialog onClose={closeMenu} monitorSettings={<MonitorSettings />} />
+          <PanelErrorBoundary name="设置" className="over-window" onDismiss={ops.closeSupport}>
+            <SupportDialog monitorSettings={<MonitorSettings />} />
           </PanelErrorBoundary>
         )}
         <PanelErrorBoundary name="顶栏">
@@ -53,7 +50,7 @@ export function MainWindow() {
         <WorkspaceLayout
           sidebar={
             <PanelErrorBoundary name="演出与分类" resetKey={activeProjectId}>
-              <SidebarPanel onOpenSettings={openMenu} />
+              <SidebarPanel />
             </PanelErrorBoundary>
           }
         >

@@ -3,14 +3,17 @@ import type { Category, Track } from '#shared/show/records'
 import { Sidebar } from '../library/frame/sidebar'
 import { useDerived, useGuards, useOutputChoices, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
+import { ProFooterShortcuts } from './footer/feature-row'
 import { WorkspaceFooter } from './footer/footer'
 import { ShowDurationControl } from './footer/show-duration-control'
 
 const NO_CATEGORIES: readonly Category[] = []
 const NO_TRACKS: readonly Track[] = []
+/** Always the same element: the footer is not drawn again for it. */
+const PRO_CONTROLS = <ProFooterShortcuts />
 
 /** Joins the sidebar to the Player. */
-export function SidebarPanel({ onOpenSettings }: { onOpenSettings: () => void }) {
+export function SidebarPanel() {
   const { ops } = usePlayer()
   const project = useDerived((derived) => derived.activeProject())
   const dropFiles = useCallback((event: DragEvent) => void ops.onDrop(event, true), [ops])
@@ -29,7 +32,7 @@ export function SidebarPanel({ onOpenSettings }: { onOpenSettings: () => void })
       onReorderCategory={ops.reorderCategories}
       onDropTracks={ops.dropTracksToSidebar}
       onDropCategoryFiles={dropFiles}
-      onOpenSettings={onOpenSettings}
+      onOpenSettings={ops.openSettings}
     />
   )
 }
@@ -41,6 +44,7 @@ export function FooterPanel() {
   const outputDeviceId = usePlayerState((state) => state.outputDeviceId)
   return (
     <WorkspaceFooter
+      proControls={PRO_CONTROLS}
       durationControl={durationStatsEnabled && <DurationPanel />}
       showLocked={usePlayerState((state) => state.showLocked)}
       outputDevices={useOutputChoices(outputDeviceId)}

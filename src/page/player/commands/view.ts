@@ -47,6 +47,9 @@ export function createView(core: PlayerCore): StateOps {
     setSearch: (search) => store.set({ search }),
     setGrid: (size) => store.set(size),
     setUiScale: (uiScale) => store.set({ uiScale }),
+    openSettings: () => store.set({ settingsTab: 'general' }),
+    openProSettings: (settingsTab) => store.set({ settingsTab }),
+    closeSupport: () => store.set({ settingsTab: null }),
   }
 }
 

@@ -45,6 +45,7 @@ export function initialState(): PlayerState {
     guardsRevision: 0,
     windowFullScreen: false,
     projectSwitchPending: false,
+    settingsTab: null,
     importBusy: false,
     importProgress: null,
     importProgressHidden: false,

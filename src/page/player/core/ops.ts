@@ -11,6 +11,7 @@ import type { PlaybackLease } from '../../audio/capacity'
 import type { Deck, OutputBus, StopMode } from '../../audio/decks/deck'
 import type { OutputChange } from '../../audio/outputs/handoff'
 import type { EditingOps } from '../../editing/ops'
+import type { FeatureId } from '../../features'
 import type { ImportOps } from '../../media/import/import-host'
 import type { PlaybackSession, SelectionRecord, StandbySource } from './state'
 
@@ -40,6 +41,11 @@ export interface StateOps {
   setSearch(text: string): void
   setGrid(size: { columns?: number; gridRows?: number }): void
   setUiScale(percent: number): void
+  /** The function menu, with the general settings. */
+  openSettings(): void
+  /** The function menu, with a feature's panel. */
+  openProSettings(id: FeatureId): void
+  closeSupport(): void
 }
 
 export interface LibraryOps {

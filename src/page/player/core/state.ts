@@ -6,6 +6,7 @@ import type { CueClipboard } from '#shared/show/places/copies'
 import type { PersistedState, Project, ShowView, Track } from '#shared/show/records'
 import type { Deck, OutputBus } from '../../audio/decks/deck'
 import type { OutputIdentity } from '../../audio/outputs/system-volume'
+import type { FeatureId } from '../../features'
 import type { ImportFeedback } from '../../media/import/import-host'
 
 /** Replaced by every selection, never changed: the same record means that nobody selected since. */
@@ -87,6 +88,8 @@ export interface PlayerState extends ImportFeedback {
   readonly guardsRevision: number
   readonly windowFullScreen: boolean
   readonly projectSwitchPending: boolean
+  /** What the function menu shows; null while it is closed. */
+  readonly settingsTab: 'general' | FeatureId | null
 }
 
 export interface StandbySource {
