@@ -58,7 +58,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   act(() => root.unmount())
-  player.dispose()
+  player.scope.dispose()
   setUiPreferences(defaults)
 })
 

@@ -11,8 +11,8 @@ import { type GroupTarget, moveTrackGroup } from '#shared/show/places/group-move
 import type { Project, Track } from '#shared/show/records'
 import { normalizeProjectSequence } from '#shared/show/shows'
 import { patched } from '#shared/values'
-import type { PlayerCore } from '../player/core/core'
 import { tracksById } from '../player/core/library-index'
+import type { Player } from '../player/player'
 import type { EditingOps } from './ops'
 
 type ArrangingOps = Pick<
@@ -45,7 +45,7 @@ function moveToCategory(project: Project, ids: readonly string[], categoryId: st
 }
 
 /** The order of shows, categories and cards, as the operator drags them. */
-export function createArranging({ store, library, derived, ops }: PlayerCore): ArrangingOps {
+export function createArranging({ store, library, derived, ops }: Player): ArrangingOps {
   /** Cards have places only where the operator arranges them, and a search hides most of them. */
   const canPlaceCards = () => {
     const project = library.activeProject()

@@ -1,13 +1,13 @@
 import { clampCuePoint } from '#shared/show/markers/markers'
 import { isAudioTrack } from '#shared/show/records'
-import type { PlayerCore } from '../player/core/core'
+import type { Player } from '../player/player'
 import { patchProjects } from '../player/shows/library-edits'
 import type { EditingOps } from './ops'
 
 type CardEdits = Pick<EditingOps, 'updateTracksById' | 'changeStopAfterPlaying' | 'updateStageCueRange'>
 
 /** What the cards themselves hold: colours and texts, their points, and whether the show stops after them. */
-export function createCardEdits({ store, library, ops }: PlayerCore): CardEdits {
+export function createCardEdits({ store, library, ops }: Player): CardEdits {
   return {
     updateTracksById(ids, patch) {
       store.set({ projects: patchProjects(store.get().projects, ids, () => patch) })

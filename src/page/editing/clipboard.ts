@@ -1,7 +1,7 @@
 import { sortModeOf } from '#shared/show/order/order'
 import { type CopiedCategory, pasteCategory, snapshotTracks } from '#shared/show/places/copies'
 import { mediaOf } from '../media/card-media'
-import type { PlayerCore } from '../player/core/core'
+import type { Player } from '../player/player'
 import type { EditingOps } from './ops'
 import { copyTracksInto } from './track-copies'
 
@@ -13,7 +13,7 @@ type CopyingOps = Pick<
 const WAIT_FOR_IMPORT = '请等待导入完成后再复制'
 
 /** Copying, pasting and duplicating cards and whole categories. */
-export function createCopying({ env, store, library, guards, pins, derived, ops }: PlayerCore): CopyingOps {
+export function createCopying({ env, store, library, guards, pins, derived, ops }: Player): CopyingOps {
   // Copied cards can be pasted when their sources are gone.
   pins.add(() => mediaOf(store.get().clipboard?.tracks ?? []))
 

@@ -1,4 +1,4 @@
-import type { PlayerCore } from '../player/core/core'
+import type { Player } from '../player/player'
 import { createArranging } from './arrange'
 import { createCardEdits } from './cards'
 import { createCopying } from './clipboard'
@@ -6,7 +6,7 @@ import { createMarkerEdits } from './markers'
 import type { EditingOps } from './ops'
 
 /** Everything that the operator does to the cards, categories and shows of the library. */
-export const createEditing = (player: PlayerCore): EditingOps => ({
+export const createEditing = (player: Player): EditingOps => ({
   ...createArranging(player),
   ...createCopying(player),
   ...createCardEdits(player),

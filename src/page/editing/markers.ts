@@ -1,7 +1,7 @@
 import { removeMarkerLink, setMarkerLink, validateMarkerLink } from '#shared/show/markers/marker-links'
 import { addWaveformMarker, removeWaveformMarker } from '#shared/show/markers/markers'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
-import type { PlayerCore } from '../player/core/core'
+import type { Player } from '../player/player'
 import type { EditingOps } from './ops'
 
 type MarkerEdits = Pick<
@@ -10,7 +10,7 @@ type MarkerEdits = Pick<
 >
 
 /** Markers on the waveform of a card, and the cards that they start. */
-export function createMarkerEdits({ library, ops }: PlayerCore): MarkerEdits {
+export function createMarkerEdits({ library, ops }: Player): MarkerEdits {
   /** A link goes with its marker: the change of the markers puts the show's links right. */
   function changeMarkers(id: string, change: (track: AudioTrack) => readonly number[]): void {
     const track = library.track(id)

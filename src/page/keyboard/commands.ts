@@ -1,8 +1,8 @@
 import { quickPlayIndex } from '#shared/keyboard/play-keys'
 import type { ShortcutAction, ShortcutChord } from '#shared/keyboard/shortcuts'
 import { sequentialInCategory } from '#shared/show/order/sequences'
-import type { PlayerCore } from '../player/core/core'
 import { memo } from '../player/core/memo'
+import type { Player } from '../player/player'
 
 const VOLUME_STEP = 5
 const SCROLL_PIXELS = 180
@@ -69,8 +69,8 @@ export const SCROLL_LIBRARY = 'ombrix-scroll-library'
 
 const tell = (name: string, detail: unknown) => window.dispatchEvent(new CustomEvent(name, { detail }))
 
-export function createKeyboardCommands(core: PlayerCore): KeyboardCommands {
-  const { env, store, library, derived, ops } = core
+export function createKeyboardCommands(player: Player): KeyboardCommands {
+  const { env, store, library, derived, ops } = player
   const playKeys = memo(
     () => [library.activeProject()?.tracks, store.get().shortcuts],
     (tracks, shortcuts) => quickPlayIndex(tracks ?? [], shortcuts),

@@ -4,12 +4,10 @@ import { PlaybackCapacity } from '../audio/capacity'
 import { playbackClock } from '../audio/clock'
 import { PausedSeekPositions } from '../audio/decks/paused-positions'
 import { type AudioEngine, createAudioEngine } from '../audio/engine'
-import { createMonitorSettings, type MonitorSettingsService } from '../audio/monitor/settings'
+import type { MonitorSettingsService } from '../audio/monitor/settings'
 import type { OutputDevices } from '../audio/outputs/devices'
-import { recordCommands } from '../diagnostics/playback'
 import { createEditing } from '../editing/editing'
 import type { AudioHost, PageEnv } from '../env'
-import { createKeyboardCommands, type KeyboardCommands } from '../keyboard/commands'
 import { createImports } from '../media/import/import-commands'
 import { createPlayableAudioChecks } from '../media/playable-audio'
 import { createWaveforms } from '../media/waveforms'
@@ -27,7 +25,7 @@ import { behindDoors, joinOperations } from './core/door'
 import { Entries } from './core/entries'
 import { Guards } from './core/guards'
 import { initialState, newMemory } from './core/initial-state'
-import { createLibraryIndex } from './core/library-index'
+import { createLibraryIndex, type LibraryIndex } from './core/library-index'
 import { Moments } from './core/moments'
 import { createNotices } from './core/notices'
 import type { PlayerOps } from './core/ops'
@@ -63,28 +61,37 @@ export interface PlayerHost {
   readonly audio: AudioHost
   readonly env: PageEnv
   /** Absent in an ordinary browser. */
-  readonly desktop?: DesktopBridge | undefined
+  readonly desktop: DesktopBridge | undefined
 }
 
-/** The window's one controller. Views draw its store and call its operations. */
+/** What views and subjects get of the Player. Decks and working memory stay inside. */
 export interface Player {
   readonly store: Store<PlayerState>
-  /** What views read out of the state. */
+  /** What is read out of the state. */
   readonly derived: PlayerDerived & PlayerDisplay
+  readonly library: LibraryIndex
   readonly ops: PlayerOps
   readonly guards: Guards
-  readonly moments: Moments
+  readonly moments: Pick<Moments, 'on'>
   readonly endings: PlayerCore['endings']
   readonly pins: PlayerCore['pins']
-  readonly commands: KeyboardCommands
-  readonly engine: AudioEngine
   readonly outputs: OutputDevices
-  readonly monitorSettings: MonitorSettingsService
-  dispose(): void
+  readonly engine: Omit<AudioEngine, 'decks'>
+  readonly env: PageEnv
+  /** Absent in an ordinary browser. */
+  readonly desktop: DesktopBridge | undefined
+  readonly platform: string
+  /** Ends with the window. */
+  readonly scope: Scope
 }
 
-export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
+interface Subjects {
+  readonly monitorSettings: MonitorSettingsService
+}
+
+export function createPlayer({ audio, env, desktop }: PlayerHost, { monitorSettings }: Subjects): Player {
   const scope = new Scope()
+  scope.add(() => monitorSettings.dispose())
   const store = createStore(initialState(), env)
   scope.add(() => store.dispose())
   const engine = createAudioEngine({ audio, env })
@@ -125,8 +132,22 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
   const core = { ...base, derived: createDerived(base), outputs: followOutputs(base, platform) }
   followDataMove(core, moving)
 
-  const monitorSettings = createMonitorSettings({ desktop })
-  scope.add(() => monitorSettings.dispose())
+  const player: Player = {
+    store,
+    derived: { ...core.derived, ...createDisplay(core) },
+    library: core.library,
+    ops: core.ops,
+    guards: core.guards,
+    moments: core.moments,
+    endings: core.endings,
+    pins: core.pins,
+    outputs: core.outputs,
+    engine,
+    env,
+    desktop,
+    platform,
+    scope,
+  }
   const { run: restore, ...restoreOps } = createRestore(core)
   const operations = joinOperations(
     createNotices(core),
@@ -156,11 +177,10 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
     createMediaCollection(core),
     createWaveformUpkeep(core),
     createImports(createImportHost(core)),
-    createEditing(core),
+    createEditing(player),
   )
-  const ops = Object.assign(core.ops, behindDoors(operations, core.guards))
+  Object.assign(core.ops, behindDoors(operations, core.guards))
 
-  recordCommands(core)
   followPreferences(core)
   letDecksFollowCards(core)
   keepRecordsRight(core)
@@ -171,19 +191,5 @@ export function createPlayer({ audio, env, desktop }: PlayerHost): Player {
   reportPlayback(core)
   recoverDetails(core)
   void restore()
-
-  return {
-    store,
-    derived: { ...core.derived, ...createDisplay(core) },
-    ops,
-    guards: core.guards,
-    moments: core.moments,
-    endings: core.endings,
-    pins: core.pins,
-    commands: createKeyboardCommands(core),
-    engine,
-    outputs: core.outputs,
-    monitorSettings,
-    dispose: () => scope.dispose(),
-  }
+  return player
 }

@@ -1,17 +1,18 @@
 import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
 import { listWithDevice, type OutputDeviceOption } from '../audio/outputs/devices'
+import type { Program } from '../program'
+import type { Guards } from './core/guards'
 import type { PlayerState } from './core/state'
-import type { Player } from './player'
 
-const PlayerContext = createContext<Player | null>(null)
+const PlayerContext = createContext<Program | null>(null)
 
 /** Hands the page's one Player to the views. */
-export function PlayerProvider({ player, children }: { player: Player; children: ReactNode }) {
+export function PlayerProvider({ player, children }: { player: Program; children: ReactNode }) {
   return <PlayerContext value={player}>{children}</PlayerContext>
 }
 
-/** The Player's operations and parts; what it shows comes through the hooks below. */
-export function usePlayer(): Player {
+/** The Player and the subjects beside it; what it shows comes through the hooks below. */
+export function usePlayer(): Program {
   const player = useContext(PlayerContext)
   if (!player) throw new Error('drawn outside the PlayerProvider')
   return player
@@ -24,13 +25,13 @@ export function usePlayerState<Value>(select: (state: PlayerState) => Value): Va
 }
 
 /** As above, of what is worked out from the state; `read` must answer the same object while nothing changed. */
-export function useDerived<Value>(read: (derived: Player['derived']) => Value): Value {
+export function useDerived<Value>(read: (derived: Program['derived']) => Value): Value {
   const { store, derived } = usePlayer()
   return useSyncExternalStore(store.subscribe, () => read(derived))
 }
 
 /** What the guards forbid now, such as `(guards) => guards.edits()`. */
-export function useGuards<Answer>(ask: (guards: Player['guards']) => Answer): Answer {
+export function useGuards<Answer>(ask: (guards: Guards) => Answer): Answer {
   const { store, guards } = usePlayer()
   return useSyncExternalStore(store.subscribe, () => ask(guards))
 }

@@ -9,7 +9,7 @@ import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
 import { OriginalBrandMark } from './brand-mark'
 import { Clock } from './clock'
-import { installWindowDragRegionRecovery } from './window-drag-region'
+import { type DragRecoveryBridge, installWindowDragRegionRecovery } from './window-drag-region'
 import { installWindowModalState } from './window-modal-state'
 
 export interface HeaderProps {
@@ -20,6 +20,8 @@ export interface HeaderProps {
   /** Some media of the show can't be played; `onLocateError` leads to the first. */
   warning?: boolean
   platform: string
+  /** Tells when the window's drag area may have gone stale. */
+  desktop?: DragRecoveryBridge | undefined
   /** Absent where nothing saves yet: then there is no state to tell. */
   saveState?: 'saving' | 'saved' | 'error' | 'idle'
   showLocked?: boolean
@@ -43,6 +45,7 @@ export const Header = memo(function Header(props: HeaderProps) {
     importActivity,
     warning = false,
     platform,
+    desktop,
     saveState,
     showLocked = false,
     packageBusy = null,
@@ -54,8 +57,8 @@ export const Header = memo(function Header(props: HeaderProps) {
   useLayoutEffect(() => installWindowModalState(bar.current!), [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: warning and import change what can be dragged
   useEffect(() => {
-    return installWindowDragRegionRecovery(bar.current!, window.ombrixDesktop)
-  }, [platform, warning, importing])
+    return installWindowDragRegionRecovery(bar.current!, desktop)
+  }, [desktop, platform, warning, importing])
 
   return (
     <header className={CLASS.header} ref={bar}>

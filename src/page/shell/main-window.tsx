@@ -17,17 +17,15 @@ import { FooterPanel, SidebarPanel } from './side-panels'
 import { StartupSplash } from './startup-splash'
 import { WorkspaceLayout } from './workspace-layout'
 
-const platform = window.ombrixDesktop?.platform ?? 'web'
-
 /** The whole window, in the order in which its parts lie above each other. */
 export function MainWindow() {
   useUiPreferences()
-  const { ops } = usePlayer()
+  const { ops, desktop, platform } = usePlayer()
   const restored = usePlayerState((state) => state.restore !== 'running')
   const uiScale = usePlayerState((state) => state.uiScale)
   const showLocked = usePlayerState((state) => state.showLocked)
   const activeProjectId = usePlayerState((state) => state.activeProjectId)
-  const { splash } = useStartupMessage(restored)
+  const { splash } = useStartupMessage(restored, desktop?.ombrixDesktop)
   const menuOpen = usePlayerState((state) => state.settingsTab !== null)
 
   return (
@@ -72,7 +70,7 @@ function statusText(state: PlayerState, errors: number, selectedReady: boolean):
 }
 
 function WindowHeader() {
-  const { store, ops } = usePlayer()
+  const { store, ops, desktop, platform } = usePlayer()
   const errors = useDerived((derived) => derived.errorCount())
   const status = useDerived((derived) =>
     statusText(store.get(), errors, derived.readSelection().selected?.status === 'ready'),
@@ -83,6 +81,7 @@ function WindowHeader() {
       importActivity={usePlayerState((state) => state.importBusy) && IMPORT_ACTIVITY}
       warning={errors > 0}
       platform={platform}
+      desktop={desktop?.ombrixDesktop}
       saveState={usePlayerState((state) => state.saveState)}
       showLocked={usePlayerState((state) => state.showLocked)}
       fullScreen={usePlayerState((state) => state.windowFullScreen)}

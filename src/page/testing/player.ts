@@ -5,8 +5,9 @@ import type { AudioTrack, PersistedState, Project } from '#shared/show/records'
 import { makePersistedState } from '#shared/show/saved/saved-form'
 import { makeCategory } from '#shared/show/shows'
 import { song } from '#shared/testing/cards'
+import type { AudioEngine } from '../audio/engine'
 import { COMMAND_FOR_SHORTCUT } from '../keyboard/commands'
-import { createPlayer, type Player } from '../player/player'
+import { createProgram, type Program } from '../program'
 import { createTestAudio, type TestAudio } from './audio-host'
 import { createTestEnv, type TestEnv } from './env'
 import type { TestMedia } from './media'
@@ -14,7 +15,9 @@ import type { TestMedia } from './media'
 /** A card of a test: its name is also its identifier and its file. */
 export type TestCard = { name: string } & Partial<Omit<AudioTrack, 'id' | 'title'>>
 
-export interface TestPlayer extends Player {
+export interface TestPlayer extends Program {
+  /** With its decks, which only tests see from outside. */
+  readonly engine: AudioEngine
   readonly env: TestEnv
   readonly audio: TestAudio
   /** Moves the clock, in seconds. */
@@ -78,7 +81,7 @@ interface Options {
   stored?: ReadonlyMap<string, string>
 }
 
-/** The real Player on devices and a clock that the test moves, with its library restored and checked. */
+/** The real program on devices and a clock that the test moves, with its library restored and checked. */
 export async function go(options: Options = {}): Promise<TestPlayer> {
   const env = createTestEnv(options.preferences)
   const audio = createTestAudio(env.clock)
@@ -89,7 +92,7 @@ export async function go(options: Options = {}): Promise<TestPlayer> {
     if (track.src) audio.files.set(track.src, { seconds: track.duration })
   }
   for (const deviceId of options.devices ?? []) audio.plug({ deviceId })
-  const player = createPlayer({ audio, env, desktop: options.desktop })
+  const player = createProgram({ audio, env, desktop: options.desktop })
   await env.advance(1)
 
   const card = (name: string) => {
@@ -102,6 +105,7 @@ export async function go(options: Options = {}): Promise<TestPlayer> {
   }
   return {
     ...player,
+    engine: player.engine as AudioEngine,
     env,
     audio,
     card,

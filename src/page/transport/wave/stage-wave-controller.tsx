@@ -10,7 +10,9 @@ import { StageWave } from './stage-wave'
 import { useFineWaveform } from './use-fine-waveform'
 import { FULL_WAVEFORM } from './viewport'
 
-const platform = window.ombrixDesktop?.platform ?? (/Mac/.test(navigator.platform) ? 'darwin' : 'web')
+/** A browser doesn't tell on which system it runs, but Macs have keys of their own. */
+const keyboardOf = (platform: string) =>
+  platform === 'web' && /Mac/.test(navigator.platform) ? 'darwin' : platform
 /** The device has a pointer that can rest over something. */
 const hoveringPointer = () => window.matchMedia('(hover: hover) and (pointer: fine)')
 const followPointer = (changed: () => void) => {
@@ -23,7 +25,8 @@ const NO_LINKS: readonly WaveformMarkerLink[] = []
 
 /** Joins the transport card, the hand and the drawing of the stage waveform. */
 export function StageWaveController() {
-  const { ops, derived } = usePlayer()
+  const { ops, derived, platform: system } = usePlayer()
+  const platform = keyboardOf(system)
   const { track, playing, stoppedPreview, bus } = useDerived((derived) => derived.transport())
   const stopped = useDerived((derived) => derived.stoppedPosition())
   const { start, end } = useDerived((derived) => derived.cueRange())

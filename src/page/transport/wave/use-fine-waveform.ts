@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { WaveformDetail } from '#shared/media/waveform-detail'
+import { usePlayer } from '../../player/use-player'
 
 const BUILD_AFTER_MS = 1000
 
@@ -8,11 +9,12 @@ const BUILD_AFTER_MS = 1000
  * to be computed waits for a quiet moment.
  */
 export function useFineWaveform(mediaId: string | undefined, quiet: boolean): WaveformDetail | undefined {
+  const { desktop } = usePlayer()
   const [known, setKnown] = useState<{ mediaId: string; detail: WaveformDetail } | null>(null)
   const has = known?.mediaId === mediaId
 
   useEffect(() => {
-    const read = window.ombrixDesktop?.getFineWaveformDetail
+    const read = desktop?.ombrixDesktop.getFineWaveformDetail
     if (!mediaId || !read || has) return
     let current = true
     let timer = 0
@@ -28,7 +30,7 @@ export function useFineWaveform(mediaId: string | undefined, quiet: boolean): Wa
       current = false
       window.clearTimeout(timer)
     }
-  }, [mediaId, quiet, has])
+  }, [desktop, mediaId, quiet, has])
 
   return has ? known?.detail : undefined
 }

@@ -1,0 +1,23 @@
+import { createMonitorSettings } from './audio/monitor/settings'
+import { recordCommands } from './diagnostics/playback'
+import { createKeyboardCommands } from './keyboard/commands'
+import { createPlayer, type PlayerHost } from './player/player'
+
+/**
+ * Everything that outlives the drawing: the Player, and each subject under its own name. A subject that needs
+ * another one gets it as its second argument, so this list also shows who stands on whom.
+ */
+export function createProgram(host: PlayerHost) {
+  const monitorSettings = createMonitorSettings(host)
+  const player = createPlayer(host, { monitorSettings })
+  recordCommands(player)
+  return {
+    monitorSettings,
+    commands: createKeyboardCommands(player),
+    // Last, so that the compiler refuses a subject with a name that the Player has already.
+    ...player,
+  }
+}
+
+/** What `usePlayer()` hands to the views. */
+export type Program = ReturnType<typeof createProgram>
