@@ -5,6 +5,7 @@ import type { Operations } from '../bridge/gate'
 import type { DesktopContext } from '../context'
 import type { HostWindow } from '../host/host'
 import { windowAppearance } from '../preferences/window-appearance'
+import { isWindowVisible } from './visibility'
 
 /** What the page can ask of the windows that it opened, by the name that it gave them. */
 export function auxiliaryWindowOperations(
@@ -17,7 +18,7 @@ export function auxiliaryWindowOperations(
   return {
     'ombrixProWindows.getState': (_, id): ProWindowState | null => {
       const window = find(id)
-      return window && { id, fullscreen: window.fullScreen, visible: window.visible && !window.minimised }
+      return window && { id, fullscreen: window.fullScreen, visible: isWindowVisible(window) }
     },
     'ombrixProWindows.setTheme': (_, id, theme) => {
       const window = typeof id === 'string' && kindOfWindow(id)?.themed && isUiTheme(theme) ? find(id) : null

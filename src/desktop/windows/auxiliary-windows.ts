@@ -4,6 +4,7 @@ import type { HostWindow, OpenRequest, WindowLook } from '../host/host'
 import { type WindowAppearance, windowAppearance } from '../preferences/window-appearance'
 import { t } from '../text/localization'
 import { isAppUrl, openSafeExternal } from './links'
+import { isWindowVisible } from './visibility'
 
 type Shared = Pick<DesktopContext, 'host' | 'log' | 'server' | 'preferences' | 'auxiliaryWindows' | 'emit'>
 
@@ -51,7 +52,7 @@ function setUp(context: Shared, mainWindow: HostWindow, window: HostWindow, id: 
   window.on('navigate', (navigation) => navigation.prevent())
   const publish = () => {
     if (window.destroyed || mainWindow.destroyed) return
-    const visible = window.visible && !window.minimised
+    const visible = isWindowVisible(window)
     context.emit('ombrixProWindows.onState', { id, fullscreen: window.fullScreen, visible })
   }
   for (const change of ['show', 'hide', 'minimise', 'restore', 'fullScreen', 'loaded'] as const) {

@@ -1,15 +1,14 @@
+import type { Placement } from '#shared/show/cells/list-order'
 import type { ShowView, SortMode } from '#shared/show/records'
 import type { TrackPatch } from '../player/core/ops'
 import type { CopySource, CopyTarget } from './track-copies'
 
-export type DropPlacement = 'before' | 'after'
-
 /** What the operator does to the cards, categories and shows of the library. */
 export interface EditingOps {
   // Arranging and copying.
-  reorderProjects(sourceId: string, targetId: string, placement: DropPlacement): void
-  reorderCategories(sourceId: string, targetId: string, placement: DropPlacement): void
-  reorderOrCopyTracks(ids: readonly string[], targetId: string, placement: DropPlacement, copy: boolean): void
+  reorderProjects(sourceId: string, targetId: string, placement: Placement): void
+  reorderCategories(sourceId: string, targetId: string, placement: Placement): void
+  reorderOrCopyTracks(ids: readonly string[], targetId: string, placement: Placement, copy: boolean): void
   moveTrackToEmptySlot(ids: readonly string[], slot: number, copy: boolean): void
   dropTracksToSidebar(
     sourceProjectId: string,

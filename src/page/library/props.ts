@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { UiPreferences } from '#shared/preferences/ui-preferences'
+import type { Placement } from '#shared/show/cells/list-order'
 import type { Project, ShowView, SortMode, Track } from '#shared/show/records'
-import type { DropPlacement } from '../editing/ops'
 import type { MarkerLinkSource } from '../player/commands/display'
 import type { TrackPatch } from '../player/core/ops'
 import type { Reveal } from '../player/core/state'
@@ -85,7 +85,7 @@ export interface LibraryEvents {
   onSelect: (track: Track, intent: 'replace' | 'range' | 'toggle') => void
   onSelectMany: (ids: readonly string[]) => void
   onReorder?:
-    | ((ids: readonly string[], targetId: string, placement: DropPlacement, copy: boolean) => void)
+    | ((ids: readonly string[], targetId: string, placement: Placement, copy: boolean) => void)
     | undefined
   onMoveToSlot?: ((ids: readonly string[], slot: number, copy: boolean) => void) | undefined
   onColumns: (columns: number) => void

@@ -2,14 +2,13 @@ import type { DragEvent } from 'react'
 import { playbackSeconds } from '#shared/audio/playback-rate'
 import type { Locale, UiPreferences } from '#shared/preferences/ui-preferences'
 import { cueLabel } from '#shared/show/cards'
+import type { Placement } from '#shared/show/cells/list-order'
 import { isAudioTrack, isNoteTrack, type Track } from '#shared/show/records'
 import { formatTime } from '#shared/text/time'
 import { CLASS } from '../../marks'
 import type { MarkerLinkSource } from '../../player/commands/display'
 import { t } from '../../text/i18n'
 import type { CardSurface } from './palette'
-
-export type DropPlacement = 'before' | 'after'
 
 /** Where a card of a search result lives. */
 export interface SourceLabel {
@@ -52,7 +51,7 @@ export interface CardProps {
   /** It may be played although its media check is still to come. */
   canPrepare: boolean
   canReorder: boolean
-  dropPlacement: DropPlacement | null
+  dropPlacement: Placement | null
 }
 
 type Phase = 'preparing' | 'interrupted' | 'failed' | 'checking' | 'ready'

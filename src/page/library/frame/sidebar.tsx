@@ -1,10 +1,10 @@
 import { type CSSProperties, type DragEvent, memo, type ReactNode, useMemo, useRef, useState } from 'react'
+import type { Placement } from '#shared/show/cells/list-order'
 import { type Category, isAudioTrack, type Project, type ShowView, type Track } from '#shared/show/records'
 import { isRecord } from '#shared/values'
 import { Button } from '../../controls/button'
 import { Icon } from '../../controls/icon'
 import '../../controls/place.css'
-import type { DropPlacement } from '../../editing/ops'
 import { useUiPreferences } from '../../preferences/store'
 import { defaultName, t } from '../../text/i18n'
 import { TRACKS_DRAG } from '../gestures/drag-types'
@@ -29,8 +29,8 @@ interface SidebarProps {
   onChooseCategory: (id: ShowView) => void
   onProjectDialog?: DialogKind<Project> | undefined
   onCategoryDialog?: DialogKind<Category> | undefined
-  onReorderProject?: ((id: string, targetId: string, placement: DropPlacement) => void) | undefined
-  onReorderCategory?: ((id: string, targetId: string, placement: DropPlacement) => void) | undefined
+  onReorderProject?: ((id: string, targetId: string, placement: Placement) => void) | undefined
+  onReorderCategory?: ((id: string, targetId: string, placement: Placement) => void) | undefined
   onDropTracks?:
     | ((fromShow: string, ids: readonly string[], toShow: string, to: ShowView, copy: boolean) => void)
     | undefined
@@ -271,7 +271,7 @@ interface Hint {
   readonly kind: PlaceKind
   readonly id: string
   /** Cards are over the place; or a place of the same kind would come before or after it. */
-  readonly at: 'cards' | DropPlacement
+  readonly at: 'cards' | Placement
 }
 
 interface DraggedTracks {
@@ -290,7 +290,7 @@ function draggedTracks(event: DragEvent): DraggedTracks | null {
   }
 }
 
-const halfOf = ({ currentTarget, clientY }: DragEvent): DropPlacement => {
+const halfOf = ({ currentTarget, clientY }: DragEvent): Placement => {
   const { top, height } = currentTarget.getBoundingClientRect()
   return clientY < top + height / 2 ? 'before' : 'after'
 }

@@ -1,6 +1,6 @@
 import { type DragEvent, useRef, useState } from 'react'
+import type { Placement } from '#shared/show/cells/list-order'
 import type { Track } from '#shared/show/records'
-import type { DropPlacement } from '../../editing/ops'
 import { ATTRIBUTE, byClass, CLASS } from '../../marks'
 import type { LibraryProps } from '../props'
 import { setCompactTrackPreview } from './drag-image'
@@ -9,8 +9,7 @@ import { TRACK_DRAG, TRACKS_DRAG } from './drag-types'
 const CARD = `${byClass(CLASS.card)}, ${byClass(CLASS.row)}`
 
 /** Where a drop would land now. */
-type DropTarget =
-  { readonly id: string; readonly placement: DropPlacement } | { readonly slot: number } | null
+type DropTarget = { readonly id: string; readonly placement: Placement } | { readonly slot: number } | null
 
 interface CardDrag {
   props: LibraryProps
