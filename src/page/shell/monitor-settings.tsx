@@ -6,7 +6,7 @@ import { useOutputChoices, usePlayer, usePlayerState } from '../player/use-playe
 export function MonitorSettings() {
   const { ops, monitorSettings } = usePlayer()
   const { subscribe, get } = monitorSettings.state
-  const { settings, loaded, saving, error } = useSyncExternalStore(subscribe, get)
+  const { value: settings, loaded, saving, error } = useSyncExternalStore(subscribe, get)
   const showLocked = usePlayerState((state) => state.showLocked)
   const outputDeviceId = usePlayerState((state) => state.outputDeviceId)
   const failure = usePlayerState((state) => state.monitorOutputError)

@@ -1,10 +1,10 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { OutputRecord } from '../../env'
+import { createLatestValueWriter } from '../../latest-value-writer'
 import { createTestAudio } from '../../testing/audio-host'
 import { createTestEnv } from '../../testing/env'
 import { createOutputDevices, listWithDevice, normalizeOutputDevices } from './devices'
 import { createProgramOutputHandoff, type ProgramOutputHandoffOptions } from './handoff'
-import { createLatestValueWriter } from './latest-value-writer'
 import { isSystemDefaultOutput } from './system-volume'
 
 const output = (deviceId: string, label = deviceId, groupId = deviceId): OutputRecord => ({

@@ -1,6 +1,6 @@
 import type { SystemVolume } from '#shared/system/bridge'
 import type { PageEnv } from '../../env'
-import { createLatestValueWriter, type LatestValueWriter } from './latest-value-writer'
+import { createLatestValueWriter, type LatestValueWriter } from '../../latest-value-writer'
 
 export const NO_SYSTEM_VOLUME: SystemVolume = { supported: false, volume: null }
 

@@ -75,7 +75,7 @@ export interface PlayerState extends ImportFeedback {
   /** Unknown until the system has answered once. */
   readonly systemVolumeSupported: boolean | null
   readonly monitorSettings: MonitorSettings
-  /** Loaded without an error. */
+  /** They were read or chosen: until then nobody knows whether the output is on. */
   readonly monitorSettingsReady: boolean
   readonly monitorOutputError: string
   readonly duckActive: boolean

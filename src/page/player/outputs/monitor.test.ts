@@ -1,11 +1,18 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
+import type { MonitorSettings } from '#shared/audio/monitor-settings'
 import type { Project } from '#shared/show/records'
 import { playbackClock } from '../../audio/clock'
 import { createTestDesktop } from '../../testing/desktop'
 import { go, type TestCard, testLibrary, testShow } from '../../testing/player'
 
-async function listening(more: readonly TestCard[] = [], fields: Partial<Project> = {}) {
+const STORED = () => ({ enabled: true, deviceId: 'phones' })
+
+async function listening(
+  more: readonly TestCard[] = [],
+  fields: Partial<Project> = {},
+  read: () => MonitorSettings = STORED,
+) {
   const mediaIds = { hall: 'a'.repeat(64), ears: 'b'.repeat(64) }
   const cards: TestCard[] = [
     { name: 'hall', mediaId: mediaIds.hall, solo: false },
@@ -13,7 +20,7 @@ async function listening(more: readonly TestCard[] = [], fields: Partial<Project
   ]
   const show = testShow([...cards, ...more], fields)
   const desktop = createTestDesktop(testLibrary([show]), {
-    'ombrixProSettings.get': () => ({ enabled: true, deviceId: 'phones' }),
+    'ombrixProSettings.get': read,
   })
   const player = await go({ desktop: desktop.bridge, devices: ['phones'] })
   const heard = (device?: string) =>
@@ -71,6 +78,20 @@ it('a sequence on the monitor goes on however many cards were looked at meanwhil
   }
   await player.advance(10)
   expect(player.store.get()).toMatchObject({ playingIds: ['next'], monitorPrimaryId: 'next' })
+})
+
+it('with settings that can’t be read the cards keep their marks, and choosing the device brings them back to the ears', async () => {
+  const { player, heard } = await listening([], {}, () => {
+    throw new Error('held by another program')
+  })
+  expect(player.monitorSettings.state.get().error).toBe('监听设置读取失败，请重新选择监听设备')
+  await player.open('ears')
+  await player.advance(1)
+  expect([heard(), player.card('ears').monitorOutput]).toEqual([[], true])
+  await player.ops.changeMonitorSettings({ enabled: false, deviceId: 'phones' })
+  await player.open('ears')
+  await player.advance(1)
+  expect([heard(), heard('phones')]).toEqual([[], ['ears']])
 })
 
 it('switched off, no card belongs to the monitor any more', async () => {

@@ -8,24 +8,25 @@ import { patchProjects } from '../shows/library-edits'
 export function createMonitor(core: PlayerCore, settings: MonitorSettingsService): MonitorOps {
   const { store, memory, engine, scope, ops } = core
 
-  function clearAssignments(): void {
-    const { projects } = store.get()
-    const marked = projects.flatMap((project) => project.tracks).filter((track) => track.monitorOutput)
-    const ids = marked.map((track) => track.id)
-    store.set({ projects: patchProjects(projects, ids, () => ({ monitorOutput: undefined })) })
-  }
+  const markedIds = () =>
+    store
+      .get()
+      .projects.flatMap((project) => project.tracks)
+      .filter((track) => track.monitorOutput)
+      .map((track) => track.id)
 
   /** Switched off means that nothing sounds there and no card waits for it. */
   function leaveWhenOff(): void {
     const { restore, monitorSettings, monitorSettingsReady } = store.get()
     if (restore === 'running' || !monitorSettingsReady || monitorSettings.enabled) return
     if ([...engine.decks.values()].some((deck) => deck.outputBus === 'monitor')) ops.stopMonitorOutput()
-    clearAssignments()
+    const { projects } = store.get()
+    store.set({ projects: patchProjects(projects, markedIds(), () => ({ monitorOutput: undefined })) })
   }
 
   const mirror = () => {
-    const { settings: monitorSettings, loaded, error } = settings.state.get()
-    store.set({ monitorSettings, monitorSettingsReady: loaded && !error })
+    const { value: monitorSettings, known } = settings.state.get()
+    store.set({ monitorSettings, monitorSettingsReady: known })
   }
   mirror()
   scope.add(settings.state.subscribe(mirror))
@@ -41,11 +42,13 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
   )
 
   return {
-    async changeMonitorSettings(next) {
-      const { loaded, saving } = settings.state.get()
+    async changeMonitorSettings({ enabled: wanted, deviceId }) {
+      const { loaded, saving, known } = settings.state.get()
       if (!loaded || saving || memory.monitorTransition) return
-      const known = store.get().outputIdentities.some(({ deviceId }) => deviceId === next.deviceId)
-      if (next.enabled && (!next.deviceId || !known)) {
+      // Marked cards tell that the output was on when nobody could read it: its device brings it back.
+      const enabled = wanted || (!known && markedIds().length > 0)
+      const connected = store.get().outputIdentities.some((output) => output.deviceId === deviceId)
+      if (enabled && (!deviceId || !connected)) {
         ops.notify('请先选择可用的监听输出设备', 'error')
         return
       }
@@ -53,7 +56,7 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
       try {
         ops.stopMonitorOutput()
         store.set({ monitorOutputError: '' })
-        await settings.change(next)
+        await settings.change({ enabled, deviceId })
       } finally {
         memory.monitorTransition = false
       }

@@ -1,5 +1,5 @@
 import type { Stop } from '#shared/scope'
-import type { PageEnv } from '../../env'
+import type { PageEnv } from './env'
 
 export interface LatestValueWriterOptions<Value, Result> {
   write(value: Value): Promise<Result>
@@ -14,6 +14,8 @@ export interface LatestValueWriter<Value> {
   enqueue(value: Value): void
   /** A write is in flight, or a value waits. */
   hasPending(): boolean
+  /** Completes when nothing is left to write, whatever became of the last write. */
+  whenIdle(): Promise<void>
   dispose(): void
 }
 
@@ -35,6 +37,14 @@ export function createLatestValueWriter<Value, Result>({
   let inFlight = false
   let disposed = false
   let stopTimer: Stop | null = null
+  const idle = new Set<() => void>()
+
+  const hasPending = () => inFlight || waiting !== null
+  function tellIdle(): void {
+    if (hasPending()) return
+    for (const tell of idle) tell()
+    idle.clear()
+  }
 
   function schedule(): void {
     if (disposed || inFlight || stopTimer || !waiting) return
@@ -64,6 +74,7 @@ export function createLatestValueWriter<Value, Result>({
     } finally {
       inFlight = false
       schedule()
+      tellIdle()
     }
   }
 
@@ -74,12 +85,18 @@ export function createLatestValueWriter<Value, Result>({
       waiting = { value, version }
       schedule()
     },
-    hasPending: () => inFlight || waiting !== null,
+    hasPending,
+    whenIdle: () =>
+      new Promise((resolve) => {
+        idle.add(resolve)
+        tellIdle()
+      }),
     dispose() {
       disposed = true
       waiting = null
       stopTimer?.()
       stopTimer = null
+      tellIdle()
     },
   }
 }
