@@ -2,8 +2,16 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
+import type * as ProWindows from '../../src/page/windows/pro-window'
+import { lendModule } from '../harness/page-module'
 import { PlayerApp } from '../harness/player-app'
 import { until, untilFile } from '../harness/processes'
+
+declare global {
+  interface Window {
+    proWindows: typeof ProWindows
+  }
+}
 
 let app: PlayerApp
 afterEach(() => app?.end())
@@ -67,12 +75,24 @@ test('neither an open menu nor a dialog of the system holds back the close', asy
 test('the page draws into a further window, and only its own windows reach the local server', async () => {
   app = await PlayerApp.open()
   const { page } = app
-  const frameName = 'ombrix-pro-monitor-0123abcd-0123-4567-89ab-0123456789ab'
-  await page.evaluate((name) => {
-    const opened = window.open('about:blank', name, 'width=800,height=600')!
-    opened.document.body.innerHTML = '<h1>上场提示</h1>'
-  }, frameName)
+  await lendModule(page, 'windows/pro-window.ts', 'proWindows')
+  const view = await page.evaluateHandle(() => {
+    const opened = window.proWindows.openProWindow('monitor', '演出监控 1 · Ombrixlive PRO', 800, 600, () => {
+      document.title = 'The window has gone'
+    })!
+    opened.root.innerHTML =
+      '<h1 class="title">上场提示</h1><svg class="icon"><use href="#icon-play"></use></svg>'
+    return opened
+  })
   const monitor = await app.window('上场提示')
+  expect(await monitor.title()).toBe('多端看板 1 · Ombrixlive PRO')
+  await page.evaluate(() => {
+    document.documentElement.dataset.theme = 'dark'
+  })
+  await monitor.waitForFunction(() => getComputedStyle(document.body).backgroundColor === 'rgb(11, 16, 13)')
+  const icon = monitor.locator('.icon use')
+  expect(await icon.evaluate((use: SVGGraphicsElement) => use.getBBox().width)).toBeGreaterThan(0)
+
   // Neither another kind of window nor another address. All at the same instant, the browser itself may crash.
   await page.evaluate(() => {
     window.open(
@@ -84,16 +104,17 @@ test('the page draws into a further window, and only its own windows reach the l
   })
   await until('the refused windows to go', () => app.pages.length === 2)
 
-  const state = () => page.evaluate((name) => window.ombrixProWindows!.getState(name), frameName)
-  await page.evaluate((name) => window.ombrixProWindows!.command(name, 'fullscreen'), frameName)
-  await until('full screen', async () => (await state())?.fullscreen)
+  expect(await view.evaluate((opened) => window.proWindows.fullscreenProWindow(opened))).toBe(true)
+  await monitor.waitForSelector('[data-pro-window-fullscreen="true"]')
   await monitor.keyboard.press('Escape')
-  await until('the end of full screen', async () => (await state())?.fullscreen === false)
+  await monitor.waitForSelector('[data-pro-window-fullscreen="false"]')
 
   const origin = new URL(page.url()).origin
   expect((await fetch(origin)).status).toBe(403)
   expect(await page.evaluate(async () => (await fetch('/fonts/fonts.css')).status)).toBe(200)
 
+  await monitor.close()
+  await until('the page to hear of it', async () => (await page.title()) === 'The window has gone')
   await app.quit()
   expect(await app.leftProcesses()).toEqual([])
 })
