@@ -15,8 +15,8 @@ export interface ProWindowView {
   readonly root: HTMLElement
   /** Closes the window; its opener isn't told. */
   dispose(): void
-  /** A theme of its own, or any other word to follow the main window. */
-  setTheme(mode: UiTheme | 'auto'): void
+  /** A UI theme for this window alone; any other word makes it follow the main window. */
+  setTheme(mode: string): void
   setTitle(title: string): void
 }
 
@@ -45,12 +45,12 @@ export function openProWindow(
   const scope = new Scope()
   const bar = themed && bridge && main.dataset.caption !== 'system' ? addTitleBar(page) : null
   const colourTitleBar = themed && bridge ? titleBarColours((theme) => bridge.setTheme(id, theme)) : () => {}
-  let mode: UiTheme | 'auto' = 'auto'
+  let ownTheme: UiTheme | null = null
 
   function copyLook() {
     if (child!.closed) return
     for (const name of COPIED_ATTRIBUTES) {
-      const value = name === 'data-theme' && mode !== 'auto' ? mode : main.getAttribute(name)
+      const value = (name === 'data-theme' && ownTheme) || main.getAttribute(name)
       if (value === null) look.removeAttribute(name)
       else look.setAttribute(name, value)
     }
@@ -108,7 +108,7 @@ export function openProWindow(
   showState({ visible: true, fullscreen: false })
   if (bridge) {
     scope.add(bridge.onState(hearState))
-    // The window's next report says the same.
+    // When this fails, the window's next report tells.
     bridge.getState(id).then(hearState, () => {})
   }
   onPageHide(window, dispose)
@@ -123,8 +123,8 @@ export function openProWindow(
     window: child,
     root,
     dispose,
-    setTheme(next) {
-      mode = isUiTheme(next) ? next : 'auto'
+    setTheme(mode) {
+      ownTheme = isUiTheme(mode) ? mode : null
       copyLook()
     },
     setTitle(next) {
