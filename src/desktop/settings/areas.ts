@@ -63,7 +63,7 @@ export class Settings {
     const value = area.read
       ? await area.read(this.#storage, file)
       : await this.#storage.loadJson(file, null, isRecord, {
-          lost: ({ reason }) => reason === 'refused' && area.damaged !== 'unreadable',
+          isLost: ({ reason }) => reason === 'refused' && area.damaged !== 'unreadable',
         })
     return (area.normaliseRead ? area.normaliseRead(value) : value) as StoredSettings[Key] | null
   }

@@ -74,17 +74,20 @@ export class StateStorage {
     return copies.length > 0 ? { state: 'unusable', copies } : { state: 'missing' }
   }
 
-  /** The file's value, or its backup's, or the fallback. Rejects only where a copy is no use now, and not `lost`. */
+  /**
+   * The file's value, or its backup's, or the fallback. Never rejects, unless `isLost` says that a copy which
+   * can't be used may still hold what the fallback would replace.
+   */
   async loadJson<T, F>(
     file: string,
     fallback: F,
     accepts: (value: unknown) => value is T,
-    { lost = () => true }: { lost?: (copy: UnusableCopy) => boolean } = {},
+    { isLost = () => true }: { isLost?: (copy: UnusableCopy) => boolean } = {},
   ): Promise<T | F> {
     const stored = await this.readJson(file, accepts)
     if (stored.state === 'valid') return stored.value
     if (stored.state === 'missing') return fallback
-    const kept = stored.copies.find((copy) => !lost(copy))
+    const kept = stored.copies.find((copy) => !isLost(copy))
     const message = kept ? '文件读取失败，原内容已保留：{0}' : '文件无法使用，已改用默认内容：{0}'
     for (const { path, cause } of stored.copies) this.#log(t(message, [path]), cause)
     if (kept) throw new Error(t(message, [kept.path]), { cause: kept.cause })
