@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, type ReactNode, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { DEFAULT_SHORTCUTS } from '#shared/keyboard/shortcuts'
@@ -113,4 +114,15 @@ test('an input method and a recorder that waits for a key keep their Escape', as
   recorder.remove()
   await press(document.querySelector('input')!)
   expect([open(), stops]).toEqual([[], 0])
+})
+
+test('another window has a stack of its own, and needs no dispatcher', async () => {
+  const frame = document.body.appendChild(document.createElement('iframe'))
+  const page = frame.contentDocument!
+  const there = () => page.querySelectorAll('[role="dialog"]').length
+  await draw([<Box key="1" id="here" />, createPortal(<Box id="there" />, page.body)])
+  await press()
+  expect([open(), there()]).toEqual([[], 1])
+  await press(page.body)
+  expect([there(), stops]).toEqual([0, 0])
 })

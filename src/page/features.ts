@@ -1,6 +1,6 @@
 import type { ComponentType, LazyExoticComponent } from 'react'
 import type { FooterShortcuts } from '#shared/preferences/ui-preferences'
-import type { usePlayer } from './player/use-player'
+import type { Program } from './program'
 
 export type FeatureId = keyof FooterShortcuts
 
@@ -22,7 +22,7 @@ interface Entry {
 export type Feature = Entry &
   (
     | { readonly panel: LazyExoticComponent<ComponentType>; readonly open?: never }
-    | { readonly open: (program: ReturnType<typeof usePlayer>) => void; readonly panel?: never }
+    | { readonly open: (program: Program) => void; readonly panel?: never }
   )
 
 /** In the order in which footer and function menu show them. */

@@ -112,6 +112,12 @@ test('menus and pickers come and go by Escape, and the music plays on', async ()
   expect(await sounding()).toBe(1)
   await app.press('Space')
   await expect.poll(sounding).toBe(0)
+  await app.press('Space')
+  await expect.poll(sounding).toBe(1)
+  await app.page.getByRole('button', { name: '音乐列表排序' }).click()
+  await app.press('Escape')
+  await app.press('Escape')
+  await expect.poll(sounding).toBe(0)
 })
 
 test('the playing card is found again, however far away, and takes the keys', async () => {

@@ -34,7 +34,7 @@ const SCOPE = [
 const CONTROL =
   'input, select, button, [role="slider"], [role="button"], [role="switch"], [role="checkbox"], [role="radio"]'
 const KEEPS_FOCUS = `${BLOCKING_LAYER}, ${byMark(MARK.shortcutCapture)}`
-const POPUP = '[aria-haspopup="listbox"], [aria-haspopup="menu"]'
+const POPUP = '[aria-haspopup]'
 const SLIDER = 'input[type="range"], [role="slider"]'
 
 type KeyResolver = (event: KeyboardEvent) => EventTarget | null
@@ -101,7 +101,7 @@ export function installPlaybackFocusHandoff(page: Document): Stop {
   let select: HTMLSelectElement | null = null
   let selectClicked = false
   let selectWatch = 0
-  /** The button of a drawn menu opened by the pointer; `leftMenu` waits for the click that closes its menu. */
+  /** The button of a drawn menu or popover opened by the pointer; `leftMenu` waits for the click that closes its menu. */
   let menu: HTMLElement | null = null
   let leftMenu: HTMLElement | null = null
   /** Raised by every Tab: a release that was waiting then no longer counts. */

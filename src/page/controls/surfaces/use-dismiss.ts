@@ -1,4 +1,5 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from 'react'
+import { flushSync } from 'react-dom'
 import { useEscape } from '../../escape'
 import { ESCAPE_DISMISS, MARK } from '../../marks'
 
@@ -23,7 +24,8 @@ export function useDismiss(
     const page = element.ownerDocument
     const before = page.activeElement as HTMLElement | null
 
-    const dismiss = () => onClose()
+    // Gone before the key is let go, which gives the focus back to playback only when nothing is open.
+    const dismiss = () => flushSync(() => onClose())
     const press = (event: Event) => {
       const target = event.target as Node
       if (!element.contains(target) && !opener?.current?.contains(target)) onClose()

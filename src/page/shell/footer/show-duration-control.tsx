@@ -47,6 +47,7 @@ export const ShowDurationControl = memo(function ShowDurationControl(props: Show
         dense
         icon="clock"
         title={t('排演总时长')}
+        aria-haspopup="dialog"
         aria-expanded={open}
         onClick={() => setOpen(!open)}
       >
