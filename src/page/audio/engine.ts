@@ -1,6 +1,6 @@
 import { DEFAULT_OUTPUT_FX, normalizeOutputFx } from '#shared/audio/output-fx'
+import { type Observable, observable } from '#shared/observable'
 import type { Stop } from '#shared/scope'
-import { type Observable, observable } from '../../shared/observable'
 import { diagnosticDeviceId, recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import type { AudioHost, PageEnv } from '../env'
 import type { Deck } from './decks/deck'

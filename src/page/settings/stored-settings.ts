@@ -1,5 +1,5 @@
 import type { StoredSettings } from '#shared/bridge/table'
-import { type Observable, observable } from '../../shared/observable'
+import { type Observable, observable } from '#shared/observable'
 import { createLatestValueWriter } from '../latest-value-writer'
 import type { Player, PlayerHost } from '../player/player'
 

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { observable } from '../../../shared/observable'
+import { observable } from '#shared/observable'
 import { setUiPreferences } from '../../preferences/store'
 import { TestAnalyser, type TestAudioContext } from '../../testing/audio-graph'
 import { createTestAudio } from '../../testing/audio-host'

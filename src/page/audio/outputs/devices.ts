@@ -1,5 +1,5 @@
+import { type Observable, observable } from '#shared/observable'
 import type { Stop } from '#shared/scope'
-import { type Observable, observable } from '../../../shared/observable'
 import { diagnosticDeviceId, recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import type { AudioHost, OutputRecord, PageEnv } from '../../env'
 import { errorName } from '../effects/output-protection'

@@ -1,6 +1,6 @@
 import type { DesktopBridge } from '#shared/bridge/table'
+import type { Observable } from '#shared/observable'
 import type { Scope } from '#shared/scope'
-import type { Observable } from '../../../shared/observable'
 import type { PlaybackCapacity } from '../../audio/capacity'
 import type { PlaybackClock } from '../../audio/clock'
 import type { Deck, OutputBus } from '../../audio/decks/deck'

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest'
-import { observable } from '../../../shared/observable'
+import { observable } from '#shared/observable'
 import { go } from '../../testing/player'
 import { joinOperations } from './door'
 

@@ -1,6 +1,6 @@
+import type { Observable } from '#shared/observable'
 import type { Stop } from '#shared/scope'
 import type { Track } from '#shared/show/records'
-import type { Observable } from '../../../shared/observable'
 import type { ImportObstacle } from '../../media/import/import-host'
 import { Entries } from './entries'
 

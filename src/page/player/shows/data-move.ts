@@ -1,4 +1,4 @@
-import { observable } from '../../../shared/observable'
+import { observable } from '#shared/observable'
 import type { PlayerCore } from '../core/core'
 import { abandonDeck } from '../decks/deck-start'
 
