@@ -1,11 +1,11 @@
 import type { CSSProperties } from 'react'
 import { isCardColor } from '#shared/show/card-fields'
-import { Icon } from '../controls/icon'
-import { MARK, marked } from '../marks'
-import { useUiPreferences } from '../preferences/store'
-import { t } from '../text/i18n'
+import { Icon } from '../../controls/icon'
+import { MARK, marked } from '../../marks'
+import { useUiPreferences } from '../../preferences/store'
+import { t } from '../../text/i18n'
 import './color-palette.css'
-import { inkOn } from './cue-style'
+import { inkOn } from '../cue-style'
 
 /** Papers of notes and programme sheets. */
 export const NOTE_BACKGROUND_PRESETS: readonly string[] = [
