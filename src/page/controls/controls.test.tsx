@@ -3,10 +3,12 @@ import { readFileSync } from 'node:fs'
 import { act, type ReactNode, useRef, useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { installPlaybackFocusHandoff } from '../keyboard/playback-focus'
 import { ESCAPE_DISMISS } from '../marks'
 import { ICON_NAMES } from './icon'
 import { MenuSelect } from './menu-select'
 import { placeBeside } from './surfaces/clamp-to-window'
+import { Dialog } from './surfaces/dialog'
 import { useDismiss } from './surfaces/use-dismiss'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
@@ -91,3 +93,27 @@ test.each([
     expect(document.activeElement?.id).toBe('opener')
   },
 )
+
+test.each([
+  ['the pointer, from a button: to playback', 'pointerdown', 'button', ''],
+  ['the pointer, from a text: back to the text', 'pointerdown', 'text', 'text'],
+  ['a key: back to its button', 'keydown', 'button', 'button'],
+])('a closed dialog gives the keys back, opened with %s', async (_, means, from, to) => {
+  const page = (dialog: ReactNode) => (
+    <>
+      <button type="button" id="button" />
+      <input id="text" />
+      {dialog}
+    </>
+  )
+  const uninstall = installPlaybackFocusHandoff(document)
+  await draw(page(null))
+  $(`#${from}`).focus()
+  await send($(`#${from}`), new Event(means, { bubbles: true }))
+  await draw(page(<Dialog eyebrow="" title="" onClose={() => {}} />))
+  $('[role="dialog"]').focus()
+  await send($('[role="dialog"]'), key('Enter'))
+  await draw(page(null))
+  uninstall()
+  expect(document.activeElement?.id).toBe(to)
+})

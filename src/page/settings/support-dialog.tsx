@@ -14,10 +14,8 @@ import { SettingsSections } from './sections'
 import './support-dialog.css'
 
 /** Opened with the pointer, the dialog itself has the focus: the playback keys go on working over it. */
-const firstFocus: FirstFocus = (box) => {
-  const byPointer = isPointerInteraction(box.ownerDocument)
-  return { element: byPointer ? box : box.querySelector<HTMLElement>('button:enabled'), returns: !byPointer }
-}
+const firstFocus: FirstFocus = (box) =>
+  isPointerInteraction(box.ownerDocument) ? box : box.querySelector<HTMLElement>('button:enabled')
 
 interface SupportDialogProps {
   monitorSettings?: ReactNode

@@ -1,4 +1,10 @@
 import { type KeyboardEvent, type RefObject, useEffect, useEffectEvent } from 'react'
+import { isPointerInteraction } from '../../keyboard/playback-focus'
+import {
+  focusPlaybackSurface,
+  hasBlockingPlaybackDialog,
+  isTextEntryTarget,
+} from '../../keyboard/playback-surface'
 
 const CONTROLS =
   'button:enabled, input:enabled, select:enabled, textarea:enabled, a[href], summary, [tabindex]'
@@ -10,16 +16,19 @@ function reachable(box: HTMLElement): HTMLElement[] {
   )
 }
 
-/** Answers the element to focus when the dialog opens, and whether the focus goes back when it closes. */
-export type FirstFocus = (box: HTMLElement) => { element: HTMLElement | null | undefined; returns?: boolean }
+/** Answers the element to focus when the dialog opens. */
+export type FirstFocus = (box: HTMLElement) => HTMLElement | null | undefined
 
 /** What the dialog is about, not the close button in its header. */
 const firstControl: FirstFocus = (box) => {
   const controls = reachable(box)
-  return { element: controls.find((control) => !control.closest('header')) ?? controls[0] }
+  return controls.find((control) => !control.closest('header')) ?? controls[0]
 }
 
-/** Moves the focus into a dialog when it opens and back to where it was when it closes. */
+/**
+ * Moves the focus into a dialog when it opens and back to where it was when it closes. Opened with the pointer,
+ * it gives the keys back to playback: the next Enter fires a card and doesn't press the dialog's button again.
+ */
 export function useDialogFocus(
   box: RefObject<HTMLElement | null>,
   firstFocus: FirstFocus = firstControl,
@@ -31,14 +40,18 @@ export function useDialogFocus(
     const page = element?.ownerDocument
     if (!element || !page?.defaultView) return
     const before = page.activeElement as HTMLElement | null
+    const byPointer = isPointerInteraction(page)
     const first = choose(element)
     const view = page.defaultView
     const frame = view.requestAnimationFrame(() => {
-      if (!element.contains(page.activeElement)) first.element?.focus({ preventScroll: true })
+      if (!element.contains(page.activeElement)) first?.focus({ preventScroll: true })
     })
     return () => {
       view.cancelAnimationFrame(frame)
-      if (first.returns !== false && before?.isConnected) before.focus({ preventScroll: true })
+      if (!before?.isConnected) return
+      before.focus({ preventScroll: true })
+      const toPlayback = byPointer && !isTextEntryTarget(before) && !hasBlockingPlaybackDialog(page)
+      if (toPlayback) focusPlaybackSurface(before, page)
     }
   }, [box])
 }
