@@ -33,6 +33,7 @@ import type { PlayerState } from './core/state'
 import { createStore, type Store } from './core/store'
 import { createCuePoints } from './decks/cue-points'
 import { createDecks } from './decks/decks'
+import { createDepartures } from './decks/departures'
 import { letDecksFollowCards } from './decks/live-decks'
 import { publishPositions } from './decks/positions'
 import { createSessions, keepRecordsRight, occupiedPlaces } from './decks/sessions'
@@ -156,6 +157,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost, { monitorSetti
     createSessions(core),
     restoreOps,
     createDecks(core),
+    createDepartures(core),
     createCuePoints(core),
     createStart(core),
     createStops(core),

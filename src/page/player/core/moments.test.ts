@@ -10,22 +10,33 @@ async function listening() {
   player.moments.on('command', ({ kind, by, cards }) => {
     heard.push([kind, by, ...cards.map(({ id, bus }) => `${id}:${bus}`)].join(' '))
   })
-  player.moments.on('sounding', ({ id, bus }) => heard.push(`sounding ${id}:${bus}`))
+  player.moments.on('starting', ({ id, afresh }) => heard.push(`${afresh ? 'starting' : 'going on'} ${id}`))
+  for (const moment of ['sounding', 'ended', 'stopped'] as const) {
+    player.moments.on(moment, ({ id }) => heard.push(`${moment} ${id}`))
+  }
   return { player, heard: () => heard.splice(0) }
 }
 
-it('tells who takes over, and once that a start is heard', async () => {
+it('tells who takes over, and what becomes of each start', async () => {
   const { player, heard } = await listening()
   await player.open('a')
-  expect(heard()).toEqual(['start operator a:main', 'sounding a:main'])
+  expect(heard()).toEqual(['start operator a:main', 'starting a', 'sounding a'])
   await player.press('PageDown')
   await player.advance(0.5)
-  expect(heard()).toEqual(['navigate operator b:main', 'start operator b:main', 'sounding b:main'])
+  expect(heard()).toEqual([
+    'navigate operator b:main',
+    'start operator b:main',
+    'starting b',
+    'sounding b',
+    'stopped a',
+  ])
   await player.press('Space')
   expect(heard()).toEqual(['toggle operator b:main', 'stop operator b:main'])
   await player.press('Space')
   await player.advance(0.5)
-  expect(heard()).toEqual(['toggle operator b:main', 'start operator b:main', 'sounding b:main'])
+  expect(heard()).toEqual(['toggle operator b:main', 'start operator b:main', 'going on b', 'sounding b'])
+  await player.advance(180)
+  expect(heard()).toEqual(['ended b'])
 })
 
 it('a listener that hears of a stop can take away what would refuse it', async () => {

@@ -29,15 +29,27 @@ export type Command = Act & {
 
 interface Happenings {
   command: Command
+  /** A start takes its deck; it may still fail. `afresh` is false where a paused card goes on. */
+  starting: MeantCard & { readonly afresh: boolean }
   /** A start is really heard: once for each start. */
   sounding: MeantCard
+  /** The card has reached its end by itself. */
+  ended: MeantCard
+  /** A stop has put the card back to its beginning, also one that was silent. */
+  stopped: MeantCard
 }
 
 type Hearers = { readonly [Name in keyof Happenings]: Entries<(moment: Happenings[Name]) => void> }
 
 /** What happens, told at once and in order, often in the middle of a batch: whoever hears of it never waits. */
 export class Moments {
-  readonly #hearers: Hearers = { command: new Entries(), sounding: new Entries() }
+  readonly #hearers: Hearers = {
+    command: new Entries(),
+    starting: new Entries(),
+    sounding: new Entries(),
+    ended: new Entries(),
+    stopped: new Entries(),
+  }
 
   on<Name extends keyof Happenings>(name: Name, hear: (moment: Happenings[Name]) => void): Stop {
     return this.#hearers[name].add(hear)

@@ -107,6 +107,15 @@ export interface DeckOps {
   markDeckPlayed(id: string, deck: Deck): void
 }
 
+export interface DepartureOps {
+  /** The card sounds, fades out, starts or waits to start. */
+  isCardInUse(id: string): boolean
+  /** Their decks go, silent at once; the next start opens the cards' files anew. */
+  letDecksGo(ids: readonly string[]): void
+  /** The cards are deleted: nothing of them sounds or starts any more, and no list or position names them. */
+  letCardsGo(ids: readonly string[]): void
+}
+
 export interface CuePointOps {
   /** A playhead that the in point has overtaken goes along; what plays behind it goes on. */
   followInPoint(id: string, position: number): void
@@ -293,6 +302,7 @@ export interface PlayerOps
     SavingOps,
     UpkeepOps,
     DeckOps,
+    DepartureOps,
     CuePointOps,
     StartOps,
     StopOps,

@@ -28,7 +28,7 @@ const LOAD_ABORTED = 1
  * so every handler reads the element's state and trusts nothing else.
  */
 export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
-  const { env, store, memory, library, engine, ops } = core
+  const { env, store, memory, library, moments, engine, ops } = core
   const { audio } = deck
   const isCurrent = () => !deck.disposed && engine.decks.get(id) === deck
   const latest = () => library.track(id) ?? deck.assetTrack
@@ -86,6 +86,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     // In one go: what follows goes by records of this card, which are tidied away once it is silent.
     store.batch(() => {
       rewind(track)
+      moments.tell('ended', { id, bus: deck.outputBus })
       if (wasPrimary) ops.handoffPrimary(id)
       void ops.advanceSequential(id, generation, wasPrimary)
     })

@@ -25,15 +25,18 @@ export interface DeckStart {
 }
 
 /** Takes a deck for a new start: silent, at the right place, every older start void. Answers the new generation. */
-export function beginDeck({ memory }: PlayerCore, deck: Deck, track: Track, start: DeckStart): number {
+export function beginDeck(
+  { memory, moments }: PlayerCore,
+  deck: Deck,
+  track: Track,
+  start: DeckStart,
+): number {
   const { audio } = deck
   const cueIn = cueStart(track)
   const cueOut = cueEnd(track)
   const outside = audio.currentTime < cueIn || audio.currentTime >= cueOut
-  const newPass =
-    start.restart ||
-    deck.markerPlayback?.needsBegin() ||
-    (!start.resumePaused && (deck.playedGeneration === undefined || outside))
+  const afresh = start.restart || (!start.resumePaused && (deck.playedGeneration === undefined || outside))
+  const newPass = afresh || deck.markerPlayback?.needsBegin()
 
   memory.startCommands.set(deck, start.command)
   deck.generation += 1
@@ -52,6 +55,7 @@ export function beginDeck({ memory }: PlayerCore, deck: Deck, track: Track, star
   if (moves && audio.currentTime !== chosen) audio.currentTime = chosen
   deck.midway = Math.abs(audio.currentTime - cueIn) > SAME_PLACE_SECONDS
   if (newPass) deck.markerPlayback?.begin(audio.currentTime)
+  moments.tell('starting', { id: track.id, bus: deck.outputBus, afresh })
   return deck.generation
 }
 

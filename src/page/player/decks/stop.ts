@@ -76,6 +76,7 @@ export function createStops(core: PlayerCore): StopOps {
         if (how === 'pause') memory.pausedPlayback.set(id, { ...paused, position })
         else memory.pausedPlayback.delete(id)
       }
+      if (how === 'rewind') moments.tell('stopped', { id, bus: deck.outputBus })
       store.batch(() => {
         if (how === 'rewind' && store.get().monitorPrimaryId === id) store.set({ monitorPrimaryId: null })
         ops.removePlaying(id)
@@ -103,6 +104,7 @@ export function createStops(core: PlayerCore): StopOps {
       stopDeckWithFade(deck, track, track?.fadeOut ?? 0, 'rewind', () => {
         if (deck.disposed || engine.decks.get(id) !== deck) return
         seeks.delete(id)
+        moments.tell('stopped', { id, bus: deck.outputBus })
         ops.removePlaying(id)
         if (store.get().playingId === id) ops.handoffPrimary(id)
       })
@@ -165,6 +167,7 @@ export function createStops(core: PlayerCore): StopOps {
           abandonDeck(deck)
           const track = library.track(id)
           deck.audio.currentTime = track ? cueStart(track) : 0
+          moments.tell('stopped', { id, bus: deck.outputBus })
         }
         store.set({ playingIds: [] })
         clock.setTracks({})
