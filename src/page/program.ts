@@ -1,5 +1,6 @@
 import { createMonitorSettings } from './audio/monitor/settings'
 import { recordCommands } from './diagnostics/playback'
+import { createOutputFx } from './effects/output-fx'
 import { createKeyboardCommands } from './keyboard/commands'
 import { createPlayer, type PlayerHost } from './player/player'
 
@@ -14,6 +15,7 @@ export function createProgram(host: PlayerHost) {
   return {
     monitorSettings,
     commands: createKeyboardCommands(player),
+    effects: createOutputFx(player),
     // Last, so that the compiler refuses a subject with a name that the Player has already.
     ...player,
   }

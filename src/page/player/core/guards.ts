@@ -21,6 +21,8 @@ export interface Guard {
   edits?(): boolean
   /** How cards sound must not be changed, though they may be edited otherwise. */
   sound?(): boolean
+  /** The output effects are another computer's to change. */
+  effects?(): boolean
   /** Why no music may be brought in. */
   imports?(): ImportObstacle | null
   /** Work is going on that writes cards or media: upkeep waits, and the library is saved less often. */
@@ -65,6 +67,10 @@ export class Guards {
 
   sound(): boolean {
     return this.edits() || this.#any((guard) => guard.sound?.())
+  }
+
+  effects(): boolean {
+    return this.#any((guard) => guard.effects?.())
   }
 
   imports(): ImportObstacle | null {

@@ -1,0 +1,58 @@
+import { normalizeOutputFx, type OutputFx } from '#shared/audio/output-fx'
+import { type Observable, observable } from '../../shared/observable'
+import type { Player } from '../player/player'
+import { createSettings } from '../settings/stored-settings'
+import type { EffectId, FxEdit } from './rack/registry'
+
+/** The effects of the programme output, and the panels that are open for them. */
+export interface OutputEffects {
+  readonly outputFx: Observable<OutputFx>
+  /** In the order in which they were opened. */
+  readonly openEffects: Observable<readonly EffectId[]>
+  /** Heard at once, and saved behind it. */
+  changeOutputFx(edit: FxEdit): void
+  openEffect(id: EffectId): void
+  /** The panel only: the effect goes on sounding. */
+  closeEffect(id: EffectId): void
+}
+
+export function createOutputFx(player: Player): OutputEffects {
+  const { engine, endings, guards, ops, scope } = player
+  const settings = createSettings(player, {
+    key: 'outputFx',
+    normalise: normalizeOutputFx,
+    texts: {
+      // An ordinary browser may have forgotten them: that is no failure.
+      notRead: player.desktop ? '输出 FX 设置读取失败，已使用旁通默认值' : '',
+      notSaved: '输出 FX 设置保存失败',
+    },
+    browser: { storedAs: 'ombrix.pro.output-fx.v1' },
+    saveBehind: endings,
+  })
+  const outputFx = observable(settings.state.get().value)
+  const openEffects = observable<readonly EffectId[]>([])
+
+  let told = ''
+  const follow = () => {
+    const { value, error } = settings.state.get()
+    outputFx.set(value)
+    if (error && error !== told) ops.notify(error, 'error')
+    told = error
+  }
+  scope.add(outputFx.subscribe(() => engine.setOutputFx(outputFx.get())))
+  scope.add(settings.state.subscribe(follow))
+  scope.add(() => settings.dispose())
+
+  return {
+    outputFx,
+    openEffects,
+    changeOutputFx(edit) {
+      if (!guards.effects()) void settings.change(edit(outputFx.get()))
+    },
+    openEffect(id) {
+      if (!openEffects.get().includes(id)) openEffects.set([...openEffects.get(), id])
+      ops.closeSupport()
+    },
+    closeEffect: (id) => openEffects.set(openEffects.get().filter((open) => open !== id)),
+  }
+}
