@@ -4,6 +4,22 @@ import { isRequestId } from '#shared/identifiers'
 import type { DropHandle } from '#shared/media/bridge'
 import type { Project } from '#shared/show/records'
 import { isRecord } from '#shared/values'
+import {
+  type Dismissed,
+  type MusicFolderExportOptions,
+  type MusicFolderResult,
+  type ShowExportPayload,
+  type ShowExportPreview,
+  type ShowExportResult,
+  type ShowImportPreview,
+  type ShowImportRequest,
+  type ShowImportResult,
+  type ShowTransferProgress,
+  TRANSFER_PHASES,
+  type TransferCancel,
+  type TransferOptions,
+} from './records'
+import type { GeneralSettings } from './settings'
 
 export interface StorageRestartFailure {
   stage: 'save' | 'prepare' | 'restart'
@@ -11,24 +27,10 @@ export interface StorageRestartFailure {
   detail?: string
 }
 
-export interface ShowPackageProgress {
-  operation: 'import' | 'export'
-  phase: 'preparing' | 'packing' | 'unpacking' | 'checking' | 'extracting' | 'copying' | 'finishing'
-  transferId?: string
-  cancellable?: boolean
-  playbackProtected?: boolean
-  done?: number
-  total?: number
-}
-
-function readShowPackageProgress(value: unknown): [ShowPackageProgress] | null {
-  if (!isRecord(value) || !oneOf(value.operation, ['import', 'export'])) return null
+function readShowTransferProgress(value: unknown): [ShowTransferProgress] | null {
+  if (!isRecord(value)) return null
   const { operation, phase, transferId, cancellable, playbackProtected } = value
-  if (
-    !oneOf(phase, ['preparing', 'packing', 'unpacking', 'checking', 'extracting', 'copying', 'finishing'])
-  ) {
-    return null
-  }
+  if (!oneOf(operation, ['import', 'export']) || !oneOf(phase, TRANSFER_PHASES)) return null
   return [
     {
       operation,
@@ -41,6 +43,9 @@ function readShowPackageProgress(value: unknown): [ShowPackageProgress] | null {
   ]
 }
 
+/** Work on show packages is held back while the window closes, and while the project data is about to move. */
+const TRANSFER = { whileClosing: 'refused-unless-moving', restart: 'work' } as const
+
 export const packagesBridge = {
   ombrixDesktop: {
     confirmProjectStorageStartup: request<() => unknown>('project-storage:confirm-startup'),
@@ -50,31 +55,28 @@ export const packagesBridge = {
       'project-storage:restart-failed',
     ),
     onProjectStoragePrepareRestart: event<() => void>('project-storage:prepare-restart'),
-    exportMusicFolder: request<(project: Project, options?: unknown) => unknown>('show:export-music', {
-      whileClosing: 'refused-unless-moving',
-      restart: 'work',
-    }),
-    previewShowExport: request<(project: Project, options?: unknown) => unknown>('show:preview-export', {
-      whileClosing: 'refused-unless-moving',
-      restart: 'work',
-    }),
-    exportShow: request<(payload: unknown) => unknown>('show:export', {
-      whileClosing: 'refused-unless-moving',
-      restart: 'work',
-    }),
-    previewShowImport: request<(source?: DropHandle, options?: unknown) => unknown>('show:preview-import', {
-      whileClosing: 'refused-unless-moving',
-      restart: 'work',
-    }),
-    cancelTransfer: request<(transferId: string) => unknown>('show:cancel-transfer'),
-    cancelShowImport: request<(previewToken: string) => { canceled: true }>('show:cancel-import'),
-    importShow: request<(options: unknown) => unknown>('show:import', {
-      whileClosing: 'refused-unless-moving',
-      restart: 'work',
-    }),
-    onShowPackageProgress: event<(progress: ShowPackageProgress) => void>('show:progress', {
+    exportMusicFolder: request<
+      (projects: readonly Project[], options: MusicFolderExportOptions) => MusicFolderResult
+    >('show:export-music', TRANSFER),
+    previewShowExport: request<
+      (
+        projects: readonly Project[],
+        options: TransferOptions & { general?: GeneralSettings },
+      ) => ShowExportPreview
+    >('show:preview-export', TRANSFER),
+    exportShow: request<(payload: ShowExportPayload) => ShowExportResult>('show:export', TRANSFER),
+    /** Without a handle the operator chooses a file. */
+    previewShowImport: request<(source: DropHandle | null, options: TransferOptions) => ShowImportPreview>(
+      'show:preview-import',
+      TRANSFER,
+    ),
+    cancelShowImport: request<(previewToken: string) => Dismissed>('show:cancel-import'),
+    importShow: request<(options: ShowImportRequest) => ShowImportResult>('show:import', TRANSFER),
+    /** Answers when the transfer has ended, or after 2 s. */
+    cancelTransfer: request<(transferId: string) => TransferCancel>('show:cancel-transfer'),
+    onShowPackageProgress: event<(progress: ShowTransferProgress) => void>('show:progress', {
       needsFunction: 'Show progress handler must be a function',
-      receive: readShowPackageProgress,
+      receive: readShowTransferProgress,
     }),
   },
 }

@@ -1,5 +1,6 @@
 import { event, request } from '#shared/bridge/kinds'
 import { stored } from '#shared/settings/bridge'
+import type { ScheduleSettings } from './records'
 
 export const scheduleBridge = {
   ombrixProSchedule: {
@@ -12,5 +13,5 @@ export const scheduleBridge = {
     onTrigger: event<(trigger: unknown) => void>('pro-schedule:trigger'),
     onStatus: event<(status: unknown) => void>('pro-schedule:status'),
   },
-  settings: { schedule: stored<Record<string, unknown>>() },
+  settings: { schedule: stored<ScheduleSettings>() },
 }

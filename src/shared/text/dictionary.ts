@@ -9,6 +9,7 @@ import keyboard from './english/keyboard.json'
 import library from './english/library.json'
 import lyrics from './english/lyrics.json'
 import media from './english/media.json'
+import packages from './english/packages.json'
 import player from './english/player.json'
 import preferences from './english/preferences.json'
 import remote from './english/remote.json'
@@ -34,6 +35,7 @@ const subjects: Record<string, string>[] = [
   library,
   lyrics,
   media,
+  packages,
   player,
   preferences,
   remote,
