@@ -5,7 +5,7 @@ import { MARK, marked } from '../../marks'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import './color-palette.css'
-import { inkOn } from '../cue-style'
+import { inkOn } from '../text/cue-style'
 
 /** Papers of notes and programme sheets. */
 export const NOTE_BACKGROUND_PRESETS: readonly string[] = [

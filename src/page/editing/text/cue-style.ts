@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { isCardColor } from '#shared/show/card-fields'
-import type { TextFields, Track } from '#shared/show/records'
+import type { ProgramFields, TextFields, Track } from '#shared/show/records'
 import { DEFAULT_NOTE_FONT_SIZE } from '#shared/show/text-content'
 
 type Styled = Pick<Track, 'cardColor'> & TextFields
@@ -46,4 +46,9 @@ export function cueCardStyle(card: Styled): CSSProperties {
     '--cue-font-weight': card.noteFontWeight === 'bold' ? 700 : 400,
     '--cue-font-style': card.noteItalic ? 'italic' : 'normal',
   } as CSSProperties
+}
+
+/** The same for a view that shows the card as a document: a programme sheet has a paper of its own. */
+export function cueDocumentStyle(card: Styled & ProgramFields & Pick<Track, 'kind'>): CSSProperties {
+  return cueCardStyle(card.kind === 'program' ? { ...card, cardColor: card.programBackground } : card)
 }
