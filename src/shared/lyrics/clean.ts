@@ -11,3 +11,7 @@ export function cleanSegment(text: string): string {
 export function cleanLyricText(text: string): string {
   return cleanSegment(text).trim()
 }
+
+/** A path's last component, whatever system wrote it. */
+export const fileNameOf = (path: string): string =>
+  path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)

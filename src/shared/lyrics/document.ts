@@ -1,26 +1,26 @@
 import { isRecord } from '../values'
-import { cleanLyricText, cleanSegment } from './clean'
+import { cleanLyricText, cleanSegment, fileNameOf } from './clean'
 import {
+  LATEST_LYRIC_TIME,
   type LyricLine,
   type LyricsDocument,
   type LyricWord,
+  MAX_LINE_TEXT,
   MAX_LYRIC_LINES,
+  MAX_LYRIC_NAME,
   MAX_LYRIC_TEXT,
   MAX_LYRIC_WORDS,
   MAX_OFFSET_MS,
 } from './records'
 
-const MAX_LINE_TEXT = 512
-const MAX_NAME = 256
 const EARLIEST = -MAX_OFFSET_MS / 1000
-const LATEST = 86400
 
 const isTextUpTo = (value: unknown, limit: number): value is string =>
   typeof value === 'string' && value.length <= limit
 
 /** A time later than the one before, within a day. */
 const isLaterThan = (time: unknown, previous: number): time is number =>
-  typeof time === 'number' && time > previous && time <= LATEST
+  typeof time === 'number' && time > previous && time <= LATEST_LYRIC_TIME
 
 /** The words of a line, or nothing unless they are in order and give exactly its text. */
 function usableWords(words: unknown, line: LyricLine, end: number): LyricWord[] | undefined {
@@ -65,18 +65,18 @@ function cleanDocument(value: unknown): LyricsDocument | undefined {
   if (!isRecord(value) || value.version !== 1) return undefined
   const { id, fileName, offsetMs, lines: rows, match } = value
   if (typeof id !== 'string' || !/^[A-Za-z0-9_.:-]{1,128}$/.test(id)) return undefined
-  if (!isTextUpTo(fileName, MAX_NAME)) return undefined
+  if (!isTextUpTo(fileName, MAX_LYRIC_NAME)) return undefined
   if (!Number.isInteger(offsetMs) || Math.abs(offsetMs as number) > MAX_OFFSET_MS) return undefined
   if (!Array.isArray(rows) || rows.length === 0 || rows.length > MAX_LYRIC_LINES) return undefined
   const lines = usableLines(rows)
   if (!lines) return undefined
-  const nameOf = (text: unknown) => (isTextUpTo(text, MAX_NAME) && cleanLyricText(text)) || undefined
+  const nameOf = (text: unknown) => (isTextUpTo(text, MAX_LYRIC_NAME) && cleanLyricText(text)) || undefined
   const title = nameOf(value.title)
   const artist = nameOf(value.artist)
   return {
     version: 1,
     id,
-    fileName: cleanLyricText(fileName.replace(/^.*[/\\]/s, '')),
+    fileName: cleanLyricText(fileNameOf(fileName)),
     offsetMs: offsetMs as number,
     lines,
     ...(title !== undefined && { title }),

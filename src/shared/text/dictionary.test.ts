@@ -39,6 +39,11 @@ const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[]
     reason: 'Recognised, never shown.',
   },
   {
+    files: /^shared\/lyrics\/lrc\.ts$/,
+    texts: ['歌词.lrc'],
+    reason: 'A file name that identifiers are made of.',
+  },
+  {
     files: /^page\/(audio\/outputs\/devices|player\/starting\/start)\.ts$/,
     texts: ['（系统默认）', '播放失败：{}: {}', '"{}"需要再次点击才能播放（浏览器自动播放限制）'],
     reason: 'Translated piece by piece.',
