@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { commandLine } from '../system/command-line'
 
 const BLOCK = 2
 
@@ -46,6 +47,8 @@ export function prepareProfile(folder: string): void {
 }
 
 const RELEASE_LIMIT_MS = 5_000
+/** The browser's lock on Linux and macOS. A power cut leaves it behind, and no browser starts beside it. */
+const LOCK = ['SingletonLock', 'SingletonSocket', 'SingletonCookie']
 
 /**
  * The browser of a killed run needs a moment to end. A new one started meanwhile would hand its window over to
@@ -53,19 +56,20 @@ const RELEASE_LIMIT_MS = 5_000
  */
 export async function profileReleased(folder: string): Promise<void> {
   const deadline = Date.now() + RELEASE_LIMIT_MS
-  while (isInUse(folder)) {
+  while (await isInUse(folder)) {
     if (Date.now() > deadline) throw new Error(`Another browser uses the folder ${folder}`)
     await sleep(50)
   }
+  for (const name of LOCK) rmSync(join(folder, name), { force: true })
 }
 
-/** On Linux and macOS a link there names the browser's process, after the name of the computer. */
-function isInUse(folder: string): boolean {
+/** The lock names a process, which may be another program's by now, after a name that the computer once had. */
+async function isInUse(folder: string): Promise<boolean> {
+  let id: number
   try {
-    const id = Number(readlinkSync(join(folder, 'SingletonLock')).split('-').at(-1))
-    process.kill(id, 0)
-    return true
+    id = Number(readlinkSync(join(folder, 'SingletonLock')).split('-').at(-1))
   } catch {
     return false
   }
+  return Number.isInteger(id) && (await commandLine(id)).includes(`--user-data-dir=${folder}`)
 }

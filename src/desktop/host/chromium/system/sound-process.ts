@@ -1,4 +1,5 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
+import { commandLine } from './command-line'
 
 /**
  * Ends the sound process of the browser with this profile; the browser starts another one at once. On Linux it
@@ -9,7 +10,7 @@ export async function endSoundProcess(profile: string): Promise<void> {
   const marks = [`--user-data-dir=${profile}`, '--utility-sub-type=audio.mojom.AudioService']
   for (const id of await readdir('/proc')) {
     if (!/^\d+$/.test(id)) continue
-    const line = await readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')
+    const line = await commandLine(Number(id))
     if (marks.every((mark) => line.includes(mark))) process.kill(Number(id), 'SIGKILL')
   }
 }

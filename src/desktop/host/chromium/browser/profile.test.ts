@@ -1,0 +1,38 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, readdir, rm, symlink } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { profileReleased } from './profile'
+
+let folder: string
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'profile 演出 '))
+})
+afterEach(() => rm(folder, { recursive: true, force: true }))
+
+const lockFor = async (id: number | undefined) => {
+  await symlink(`former-name-${id}`, join(folder, 'SingletonLock'))
+  await symlink('/gone/SingletonSocket', join(folder, 'SingletonSocket'))
+  await symlink('123', join(folder, 'SingletonCookie'))
+}
+
+test('a lock that names another program by now is removed', async () => {
+  await lockFor(process.pid)
+  await profileReleased(folder)
+  expect(await readdir(folder)).toEqual([])
+})
+
+test('a browser of this profile that still runs is waited for', async () => {
+  const browser = spawn('sh', ['-c', 'echo; read line', 'sh', `--user-data-dir=${folder}`])
+  await once(browser.stdout, 'data')
+  await lockFor(browser.pid)
+  let ending = false
+  setTimeout(() => {
+    ending = true
+    browser.stdin.end()
+  }, 100)
+  await profileReleased(folder)
+  expect(ending).toBe(true)
+})
