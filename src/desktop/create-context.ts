@@ -36,6 +36,7 @@ export function createContext({
     storage,
     log,
     repair: (data) => context.media.recoverOrigins(data),
+    keepMusic: () => context.media.collector.keepFound(),
   })
   const context: DesktopContext = {
     host,

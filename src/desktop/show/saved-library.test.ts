@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
@@ -14,9 +14,10 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true, force: true }))
 
 const logged: string[] = []
-const open = (repair?: SavedLibraryOptions['repair']) => {
+const open = (repair?: SavedLibraryOptions['repair'], keepMusic?: SavedLibraryOptions['keepMusic']) => {
   const log = (message: string) => void logged.push(message)
-  return new SavedLibrary({ file, log, repair, storage: new StateStorage({ platform: 'linux', log }) })
+  const storage = new StateStorage({ platform: 'linux', log, wait: async () => {} })
+  return new SavedLibrary({ file, log, repair, keepMusic, storage })
 }
 const library = (name: string) => ({
   version: 1,
@@ -67,6 +68,57 @@ test('what is refused changes no file', async () => {
   expect((await running.loadState()).data).toEqual(library('one'))
   expect(await readdir(folder)).toEqual(['state.json'])
   await running.saveState(full)
+})
+
+describe('a newest version that can not be opened', () => {
+  const newest = `{"version":2,"data":{"mediaId":"${media('f')}"}}`
+  const kept = async () => (await readdir(folder)).filter((name) => name.startsWith('state.refused-'))
+
+  test('gives way to its backup, and is kept with its music', async () => {
+    const before = open()
+    const { updatedAt } = await before.saveState(library('older'))
+    await before.saveState(library('newer'))
+    await writeFile(file, newest)
+    let musicKept = 0
+    const running = open(undefined, async () => void musicKept++)
+    expect(await running.loadState()).toMatchObject({
+      data: library('older'),
+      updatedAt,
+      insteadOf: 'unusable',
+    })
+    expect(musicKept).toBe(1)
+    await running.saveState(library('goes on'))
+    await running.saveState(library('and on'))
+    const [copy, ...others] = await kept()
+    expect(others).toEqual([])
+    expect(await readFile(join(folder, copy!), 'utf8')).toBe(newest)
+    expect(await running.savedMediaIds()).toEqual(new Set([media('f')]))
+    expect(await open().loadState()).not.toHaveProperty('insteadOf')
+  })
+
+  test('is kept also when it comes back while the program runs; of many, the last three are', async () => {
+    const running = open()
+    await running.saveState(library('first show'))
+    for (const second of [1, 2, 3, 4]) {
+      await writeFile(file, JSON.stringify({ version: 1, data: library(`brought back ${second}`) }))
+      await utimes(file, second, second)
+      await running.saveState(library('goes on'))
+    }
+    expect(await kept()).toEqual([2, 3, 4].map((second) => `state.refused-1970-01-01T00-00-0${second}-000Z`))
+  })
+
+  test('that is away for once keeps its music', async () => {
+    let musicKept = 0
+    const start = () => open(undefined, async () => void musicKept++).loadState()
+    expect(await start()).toMatchObject({ data: null })
+    expect(musicKept).toBe(1)
+    await open().saveState(library('show'))
+    expect(await start()).toMatchObject({ data: library('show') })
+    expect(musicKept).toBe(1)
+    await rename(file, `${file}.backup`)
+    expect(await start()).toMatchObject({ data: library('show'), insteadOf: 'missing' })
+    expect(musicKept).toBe(2)
+  })
 })
 
 describe('with a file and a backup that are both damaged', () => {

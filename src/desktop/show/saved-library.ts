@@ -4,6 +4,7 @@ import { isLoadablePersistedState, isPersistedStateDocument } from '#shared/show
 import { SerialQueue } from '../storage/serial-queue'
 import type { Log, StateStorage } from '../storage/state-storage'
 import { t } from '../text/localization'
+import { keepRefusedVersion, versionOf } from './refused-versions'
 import { createMediaIdReader } from './saved-media-ids'
 
 export const STATE_VERSION = 1
@@ -16,6 +17,8 @@ export interface SavedLibraryOptions {
   log: Log
   /** Mends a library that was read before the page sees it; the page saves the result with its next snapshot. */
   repair?: (data: PersistedState) => PersistedState | Promise<PersistedState>
+  /** The newest version was not found or is refused. What only that one names must outlive the next save. */
+  keepMusic?: () => Promise<void>
   now?: () => Date
 }
 
@@ -24,12 +27,14 @@ export class SavedLibrary {
   /** Holds every write of the file, and the clean-up of media that must not overlap one. */
   readonly writes = new SerialQueue()
   /**
-   * Every media identifier that the file or its backup names, damaged or not; rejects when one of them
-   * can't be read. Ask inside a step of `writes`, so that no save replaces a file between the two reads.
+   * Every media identifier that the file, its backup or a refused version names, damaged or not; rejects when
+   * one of them can't be read. Ask inside a step of `writes`, so that no save replaces a file between the two reads.
    */
   readonly savedMediaIds: () => Promise<ReadonlySet<string>>
   readonly #options: SavedLibraryOptions
   #file: 'unread' | 'usable' | 'unusable' = 'unread'
+  /** The version of the file that this run has opened or written itself; any other is kept before a save. */
+  #own: string | null = null
   #loaded = false
 
   constructor(options: SavedLibraryOptions) {
@@ -43,12 +48,20 @@ export class SavedLibrary {
   }
 
   readonly loadState = async (): Promise<LoadedState> => {
-    await this.writes.drain()
-    const document = await this.#read()
-    const data = document && (await this.#repair(document.data))
+    const stored = await this.writes.run(() => this.#read())
+    if (stored.state === 'missing') {
+      this.#loaded = true
+      return { version: STATE_VERSION, data: null, updatedAt: null }
+    }
+    const { data, updatedAt } = stored.value
+    const repaired = await this.#repair(data)
     this.#loaded = true
-    const updatedAt = document?.updatedAt
-    return { version: STATE_VERSION, data, updatedAt: typeof updatedAt === 'string' ? updatedAt : null }
+    return {
+      version: STATE_VERSION,
+      data: repaired,
+      updatedAt: typeof updatedAt === 'string' ? updatedAt : null,
+      ...(stored.newest !== 'read' && { insteadOf: stored.newest }),
+    }
   }
 
   readonly saveState = async (value: unknown): Promise<SavedState> => {
@@ -62,7 +75,11 @@ export class SavedLibrary {
       // A page that saves without having loaded must not replace a library that nobody could read.
       if (this.#file === 'unread') await this.#read()
       if (this.#file === 'unusable') throw unusable()
-      await this.#options.storage.atomicWriteSerializedJson(this.#options.file, text)
+      const { file, storage } = this.#options
+      const present = await versionOf(file)
+      if (present !== null && present !== this.#own) await keepRefusedVersion(storage, file)
+      await storage.atomicWriteSerializedJson(file, text)
+      this.#own = await versionOf(file).catch(() => null)
     })
     return { ok: true, updatedAt }
   }
@@ -78,15 +95,19 @@ export class SavedLibrary {
   }
 
   async #read() {
-    const { file, storage, log } = this.#options
-    const stored = await storage.readJson(file, isPersistedStateDocument)
+    const { file, storage, log, keepMusic } = this.#options
+    const version = await versionOf(file)
+    const stored = await storage.readJson(file, isPersistedStateDocument, { insist: true })
     if (stored.state === 'unusable') {
       this.#file = 'unusable'
       for (const { path, cause } of stored.copies) log(`${t('项目数据读取失败')}：${path}`, cause)
       throw unusable()
     }
+    const isNewest = stored.state === 'valid' && stored.newest === 'read'
+    if (!isNewest) await keepMusic?.()
+    this.#own = isNewest ? version : null
     this.#file = 'usable'
-    return stored.state === 'valid' ? stored.value : null
+    return stored
   }
 }
 

@@ -1,15 +1,19 @@
 import { type Files, isMissing, nodeFiles } from '../storage/files'
 import { backupOf } from '../storage/state-storage'
+import { refusedVersions } from './refused-versions'
 
-/** Finds the media that a library file and its backup name in their raw text; remembers it until one changes. */
+/**
+ * Finds the media that a library file, its backup and its refused versions name in their raw text; remembers it
+ * until one of them changes.
+ */
 export function createMediaIdReader(
   file: string,
   files: Pick<Files, 'readFile' | 'stat'> = nodeFiles,
 ): () => Promise<ReadonlySet<string>> {
   let remembered: { versions: string; ids: ReadonlySet<string> } | undefined
-  const copies = [file, backupOf(file)]
 
   return async () => {
+    const copies = [file, backupOf(file), ...(await refusedVersions(file))]
     const versions = (await Promise.all(copies.map((path) => versionOf(files, path)))).join(' ')
     if (remembered?.versions === versions) return remembered.ids
     const ids = new Set<string>()

@@ -57,7 +57,7 @@ async function writeFlushed(files: Files, path: string, text: FileText): Promise
 }
 
 /** A hard link, or a copy where the file system has none; false when there is no file yet. */
-async function secondName(files: Files, file: string, name: string): Promise<boolean> {
+export async function secondName(files: Files, file: string, name: string): Promise<boolean> {
   try {
     await files.link(file, name)
     return true

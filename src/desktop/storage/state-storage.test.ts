@@ -69,7 +69,7 @@ test('a save that stops after any operation leaves the old or the new version, a
       })
 
       const next = await open().readJson(file, isSaved)
-      expect(next).toMatchObject({ state: 'valid', from: 'file' })
+      expect(next).toMatchObject({ state: 'valid', newest: 'read' })
       expect([2, 3]).toContain(next.state === 'valid' && next.value.save)
       expect((await readdir(folder)).sort()).toEqual(['state.json', 'state.json.backup'])
     }
@@ -105,7 +105,7 @@ describe('a damaged file', () => {
     expect(await storage.readJson(file, isSaved)).toEqual({
       state: 'valid',
       value: { save: 1 },
-      from: 'backup',
+      newest: 'unusable',
     })
     await storage.atomicWriteJson(file, { save: 2 })
     expect(await readFile(`${file}.backup`, 'utf8')).toBe('{"save":1}')
@@ -140,6 +140,22 @@ describe('a damaged file', () => {
     })
     expect(await unreadable.loadJson(file, null, isSaved)).toBeNull()
   })
+})
+
+test('who insists gets the newest version, or is told that it can not be read', async () => {
+  const storage = open()
+  await storage.atomicWriteJson(file, { save: 1 })
+  await storage.atomicWriteJson(file, { save: 2 })
+  let failures = 3
+  const flaky = open(
+    watched(async (name) => {
+      if (name === 'readFile' && failures-- > 0) throw failure('EIO')
+    }),
+  )
+  const read = () => flaky.readJson(file, isSaved, { insist: true })
+  expect(await read()).toEqual({ state: 'valid', value: { save: 2 }, newest: 'read' })
+  failures = 6
+  expect(await read()).toMatchObject({ state: 'unusable', copies: [{ path: file, reason: 'unreadable' }] })
 })
 
 test('on Windows a file held by a scanner is tried again, for a limited time', async () => {

@@ -1,8 +1,9 @@
 import { resolve } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { t } from '../text/localization'
 import { type Files, isMissing, nodeFiles, type Patiently, patientlyOn } from './files'
-import { type FileText, replaceFile } from './replace-file'
-import { removeLeftOvers } from './temporaries'
+import { type FileText, replaceFile, secondName } from './replace-file'
+import { removeLeftOvers, temporaryName } from './temporaries'
 import { writeFailure } from './write-failure'
 
 export type Log = (message: string, error?: unknown) => void
@@ -16,7 +17,8 @@ export interface UnusableCopy {
 
 export type StoredJson<T> =
   | { state: 'missing' }
-  | { state: 'valid'; value: T; from: 'file' | 'backup' }
+  /** A backup has its reason: `newest` tells what became of the file itself. */
+  | { state: 'valid'; value: T; newest: 'read' | 'missing' | 'unusable' }
   | { state: 'unusable'; copies: UnusableCopy[] }
 
 export interface StateStorageOptions {
@@ -25,6 +27,18 @@ export interface StateStorageOptions {
   files?: Files
   wait?: (ms: number) => Promise<unknown>
 }
+
+export interface ReadOptions {
+  /** False leaves the backup alone. */
+  backup?: boolean
+  /**
+   * A copy that can't be read is tried again for a while. Then it counts, and nothing older takes its place:
+   * the next write would put that over the newest version.
+   */
+  insist?: boolean
+}
+
+const READ_PAUSES = [50, 150, 300, 500]
 
 export const backupOf = (file: string): string => `${file}.backup`
 
@@ -38,13 +52,15 @@ interface Version {
 export class StateStorage {
   readonly #files: Files
   readonly #patiently: Patiently
+  readonly #wait: (ms: number) => Promise<unknown>
   readonly #log: Log
   readonly #versions = new Map<string, Version>()
   readonly #cleaned = new Map<string, Promise<void>>()
 
   constructor(options: StateStorageOptions) {
     this.#files = options.files ?? nodeFiles
-    this.#patiently = patientlyOn(options.platform, options.wait)
+    this.#wait = options.wait ?? delay
+    this.#patiently = patientlyOn(options.platform, this.#wait)
     this.#log = options.log
   }
 
@@ -52,13 +68,13 @@ export class StateStorage {
   async readJson<T>(
     file: string,
     accepts: (value: unknown) => value is T,
-    options: { backup?: boolean } = {},
+    { backup = true, insist = false }: ReadOptions = {},
   ): Promise<StoredJson<T>> {
     await this.#cleanOnce(file)
     const version = this.#version(file)
     const copies: UnusableCopy[] = []
-    for (const path of options.backup === false ? [file] : [file, backupOf(file)]) {
-      const copy = await this.#readCopy(path, accepts)
+    for (const path of backup ? [file, backupOf(file)] : [file]) {
+      const copy = await this.#readCopy(path, accepts, insist ? READ_PAUSES : [])
       if (path === file) {
         version.known = true
         if (copy !== null && 'reason' in copy) version.refused = true
@@ -66,10 +82,12 @@ export class StateStorage {
       if (copy === null) continue
       if ('reason' in copy) {
         copies.push(copy)
+        if (insist && copy.reason === 'unreadable') break
         continue
       }
       for (const { path, cause } of copies) this.#log(t('文件无法使用，已改用备份：{0}', [path]), cause)
-      return { state: 'valid', value: copy.value, from: path === file ? 'file' : 'backup' }
+      const newest = path === file ? 'read' : copies.length > 0 ? 'unusable' : 'missing'
+      return { state: 'valid', value: copy.value, newest }
     }
     return copies.length > 0 ? { state: 'unusable', copies } : { state: 'missing' }
   }
@@ -119,6 +137,20 @@ export class StateStorage {
     await this.#replace(backupOf(file), text)
   }
 
+  /** Gives the version that a file has now a name of its own, under which it outlives the next write. */
+  async keepVersion(file: string, as: string): Promise<void> {
+    const second = temporaryName(file)
+    try {
+      if (await secondName(this.#files, file, second)) {
+        await this.#patiently(() => this.#files.rename(second, as))
+      }
+    } catch (error) {
+      throw writeFailure(error)
+    } finally {
+      await this.#files.rm(second, { force: true }).catch(() => {})
+    }
+  }
+
   async #replace(file: string, text: FileText, keepAs?: string): Promise<void> {
     try {
       await replaceFile(file, text, {
@@ -157,12 +189,16 @@ export class StateStorage {
   async #readCopy<T>(
     path: string,
     accepts: (value: unknown) => value is T,
+    [pause, ...pauses]: readonly number[] = [],
   ): Promise<{ value: T } | UnusableCopy | null> {
     let text: string
     try {
       text = await this.#patiently(() => this.#files.readFile(path, 'utf8'))
     } catch (cause) {
-      return isMissing(cause) ? null : { path, reason: 'unreadable', cause }
+      if (isMissing(cause)) return null
+      if (pause === undefined) return { path, reason: 'unreadable', cause }
+      await this.#wait(pause)
+      return this.#readCopy(path, accepts, pauses)
     }
     try {
       const value: unknown = JSON.parse(text)

@@ -7,6 +7,8 @@ export interface LoadedState {
   /** Null when there is nothing that could be restored. */
   data: PersistedState | null
   updatedAt: string | null
+  /** Why this is an older version: the newest file is not there, or it is damaged or of a newer program. */
+  insteadOf?: 'missing' | 'unusable'
 }
 
 export interface SavedState extends Saved {

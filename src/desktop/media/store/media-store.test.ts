@@ -44,18 +44,22 @@ async function setUp({
       return nodeFiles.rename(from, to)
     }) as typeof nodeFiles.rename,
   }
-  const storage = new StateStorage({ platform: 'linux', log, files })
-  const store = new MediaStore({ root, storage, wait: async () => {} })
+  const storage = new StateStorage({ platform: 'linux', log, files, wait: async () => {} })
+  const store = new MediaStore({ root, storage })
   return { root, store, index: join(root, 'media-index.json') }
 }
 
 test('a damaged index gives way to its backup, without the entries that could lead elsewhere', async () => {
-  const { store, index } = await setUp()
+  const { root, store, index } = await setUp()
+  const newest = 'c'.repeat(64)
+  await mkdir(join(root, 'media'))
+  await writeFile(join(root, 'media', `${newest}.wav`), 'imported after the backup')
   await writeFile(index, '{"version":2,"files":{}}')
   const outside = entry(OTHER, { storedName: `${OTHER}./../../secret` })
   await writeFile(`${index}.backup`, document(entry(ID), outside))
   await store.load()
-  expect(Object.keys(store.files)).toEqual([ID])
+  expect(Object.keys(store.files).sort()).toEqual([ID, newest])
+  expect(store.files[ID]).toEqual(entry(ID))
   expect(store.resolve(ID)?.path).toBe(join(store.folder, `${ID}.mp3`))
   expect([store.resolve(OTHER), store.resolve(ID.toUpperCase()), store.resolve('toString')]).toEqual([
     null,

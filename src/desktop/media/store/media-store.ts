@@ -1,6 +1,5 @@
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
-import { setTimeout as delay } from 'node:timers/promises'
 import { AUDIO_TYPES } from '#shared/media/formats'
 import { SerialQueue } from '../../storage/serial-queue'
 import type { StateStorage, StoredJson } from '../../storage/state-storage'
@@ -10,8 +9,6 @@ import type { MediaEntry, MediaFiles, MediaIndex, StoredMedia } from './records'
 import { serialiseIndex } from './serialise-index'
 import { isReceivedBesides, storedFileId } from './stored-names'
 
-const READ_PAUSES = [50, 150, 300, 500]
-
 /** Changes of some entries: a whole entry for a new file, only the changed fields for a known one. */
 export type EntryPatches = ReadonlyMap<string, Partial<MediaEntry>>
 
@@ -19,7 +16,6 @@ export interface MediaStoreOptions {
   /** The project data folder. */
   root: string
   storage: StateStorage
-  wait?: (ms: number) => Promise<unknown>
 }
 
 /**
@@ -31,14 +27,12 @@ export class MediaStore {
   readonly indexFile: string
   readonly queue = new SerialQueue()
   readonly #storage: StateStorage
-  readonly #wait: (ms: number) => Promise<unknown>
   #index: MediaIndex = { version: 1, files: {} }
 
   constructor(options: MediaStoreOptions) {
     this.folder = join(options.root, 'media')
     this.indexFile = join(options.root, 'media-index.json')
     this.#storage = options.storage
-    this.#wait = options.wait ?? delay
   }
 
   /** Read anew at each use: the collector replaces the whole record. Its entries stay the same objects. */
@@ -64,12 +58,14 @@ export class MediaStore {
 
   /**
    * Fails when a file is there but can't be read: an empty index in its place would silence every
-   * show. Only a missing or damaged index is made again, out of the names of the stored files.
+   * show. Only what a missing or damaged index knew is made again, out of the names of the stored files.
    */
   async load(): Promise<void> {
     const stored = await this.#readIndex()
     await mkdir(this.folder, { recursive: true, mode: 0o700 })
-    const files = stored ? usableEntries(stored.files) : await entriesFromNames(this.folder)
+    const known = stored.state === 'valid' ? usableEntries(stored.value.files) : {}
+    const isWhole = stored.state === 'valid' && stored.newest === 'read'
+    const files = isWhole ? known : { ...(await entriesFromNames(this.folder)), ...known }
     this.#index = { version: 1, files }
   }
 
@@ -100,26 +96,12 @@ export class MediaStore {
     this.#index = { version: 1, files: kept }
   }
 
-  async #readIndex(): Promise<MediaIndex | null> {
-    const own = await this.#readPatiently(false)
-    if (own.state === 'valid') return own.value
-    const either = await this.#readPatiently(true)
-    return either.state === 'valid' ? either.value : null
-  }
-
-  async #readPatiently(backup: boolean): Promise<StoredJson<MediaIndex>> {
-    const pauses = [...READ_PAUSES]
-    for (;;) {
-      const stored = await this.#storage.readJson(this.indexFile, isMediaIndex, { backup })
-      const unreadable =
-        stored.state === 'unusable' && stored.copies.find((copy) => copy.reason === 'unreadable')
-      if (!unreadable) return stored
-      const pause = pauses.shift()
-      if (pause === undefined) {
-        throw new Error(t('无法读取媒体索引：{0}', [unreadable.path]), { cause: unreadable.cause })
-      }
-      await this.#wait(pause)
-    }
+  async #readIndex(): Promise<StoredJson<MediaIndex>> {
+    const stored = await this.#storage.readJson(this.indexFile, isMediaIndex, { insist: true })
+    const unreadable =
+      stored.state === 'unusable' && stored.copies.find((copy) => copy.reason === 'unreadable')
+    if (!unreadable) return stored
+    throw new Error(t('无法读取媒体索引：{0}', [unreadable.path]), { cause: unreadable.cause })
   }
 }
 

@@ -10,15 +10,18 @@ import { MediaStore } from './media-store'
 import type { MediaEntry } from './records'
 
 const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
 const id = (letter: string) => letter.repeat(64)
 
-async function setUp(letters: string) {
+async function setUp(letters: string, ledger?: string) {
   const root = await temporaryFolder()
   const storage = new StateStorage({ platform: 'linux', log() {} })
   const store = new MediaStore({ root, storage })
   await mkdir(store.folder)
   for (const letter of letters) await writeFile(join(store.folder, `${id(letter)}.mp3`), letter)
   await store.load()
+  const ledgerFile = join(root, 'media-gc-candidates.json')
+  if (ledger) await writeFile(ledgerFile, ledger)
   const state = {
     now: Date.now() + 11 * MINUTE,
     saved: new Set<string>(),
@@ -31,7 +34,7 @@ async function setUp(letters: string) {
     new MediaCollector({
       store,
       storage,
-      ledgerFile: join(root, 'media-gc-candidates.json'),
+      ledgerFile,
       library: {
         writes: new SerialQueue(),
         savedMediaIds: async () => {
@@ -90,6 +93,27 @@ test('a removal that did not succeed is finished later, unless the music came ba
   state.locked = false
   expect(await collector().collect(new Set())).toEqual({ busy: false, removed: 1, pending: 0 })
   expect(await left()).toBe('a')
+})
+
+test.each([
+  ['found without a library', undefined],
+  ['whose ledger is damaged', '{"version":1,"pend'],
+])('music %s stays for 30 days, unless a show has named it since', async (_, ledger) => {
+  const { store, state, collector, left } = await setUp('abc', ledger)
+  if (!ledger) await collector().keepFound()
+  await collector().collect(new Set([id('a')]))
+  expect(await left()).toBe('abc')
+
+  await writeFile(join(store.folder, `${id('d')}.mp3`), 'd')
+  state.now += DAY
+  await collector().collect(new Set([id('b')]))
+  expect(await left()).toBe('bc')
+  state.now += 28 * DAY
+  await collector().collect(new Set([id('b')]))
+  expect(await left()).toBe('bc')
+  state.now += DAY
+  await collector().collect(new Set([id('b')]))
+  expect(await left()).toBe('b')
 })
 
 test('a start removes the left-overs of receives and renders by their exact names', async () => {
