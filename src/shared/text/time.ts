@@ -15,3 +15,9 @@ export function formatPlaybackTime(seconds: number, precise = false): string {
   const hundredths = Math.floor(seconds * 100 + 1e-7)
   return `${formatTime(Math.floor(hundredths / 100))}.${pair(hundredths % 100)}`
 }
+
+/** Date and time of day where the program runs: "2026-01-31 20:15". */
+export function formatMoment(time: Date): string {
+  const day = [time.getFullYear(), pair(time.getMonth() + 1), pair(time.getDate())].join('-')
+  return `${day} ${pair(time.getHours())}:${pair(time.getMinutes())}`
+}

@@ -19,8 +19,11 @@ import type { PlaybackSession, SelectionRecord, StandbySource } from './state'
 export type TrackPatch = Partial<Omit<AudioTrack, 'id' | 'kind'>> | Partial<Omit<Track, 'id' | 'kind'>>
 
 export interface NoticeOps {
-  /** Shows a message in its slot, in place of the one before: information 4.5 s, errors 8 s. */
-  notify(message: string, kind?: 'info' | 'error'): void
+  /**
+   * Shows a message in its slot, in place of the one before: information 4.5 s, errors 8 s. A lasting error stays
+   * until it is closed.
+   */
+  notify(message: string, kind?: 'info' | 'error' | 'lasting'): void
   closeNotice(kind: 'info' | 'error'): void
 }
 

@@ -46,6 +46,22 @@ it('repairs what it brings back, and opens what was open', async () => {
   expect(player.card('shorter')).toMatchObject({ status: 'ready', cueIn: 180, cueOut: 180 })
 })
 
+it('tells that an older version was opened until that is read, whatever goes wrong meanwhile', async () => {
+  const library = testLibrary([testShow([{ name: 'song' }])])
+  const updatedAt = new Date(2026, 0, 31, 20, 5).toISOString()
+  const desktop = createTestDesktop(null, {
+    'ombrixDesktop.loadState': () => ({ version: 1, data: library, updatedAt, insteadOf: 'unusable' }),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  const notice = () => player.store.get().errorNotice
+  player.ops.notify('no output', 'error')
+  expect(notice()).toBe('no output')
+  await player.advance(60)
+  expect(notice()).toMatch('已打开备份（保存时间：2026-01-31 20:05）')
+  player.ops.closeNotice('error')
+  expect(notice()).toBeNull()
+})
+
 it('checks the open show in the background, and at once what should play', async () => {
   const cards = ['a', 'b', 'c', 'd'].map((name) => ({ name, mediaId: media(name), src: undefined }))
   const elsewhere = { ...testShow([{ name: 'e', mediaId: media('e'), src: undefined }]), id: 'other' }

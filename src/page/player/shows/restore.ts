@@ -14,8 +14,10 @@ import {
 import { isLoadablePersistedState } from '#shared/show/saved/library-check'
 import { isValidUiScale, normalizeVolume } from '#shared/show/saved/saved-form'
 import { normalizeCueProject } from '#shared/show/shows'
+import { formatMoment } from '#shared/text/time'
 import { afterProjectPaint } from '../../media/after-paint'
 import { restoredTrackTitle } from '../../media/import/import-names'
+import { t } from '../../text/i18n'
 import type { PlayerCore } from '../core/core'
 import { normalizeGridDimension } from '../core/grid-dimension'
 import { createRestoredChecks, NOT_CONNECTED } from './restored-checks'
@@ -24,6 +26,10 @@ import { createRestoredChecks, NOT_CONNECTED } from './restored-checks'
 export const LIBRARY_KEY = 'ombrix-state-v1'
 
 const UNREADABLE = '本地项目读取失败，已暂停自动保存和素材清理以保护原数据。请恢复备份后重新启动软件。'
+const OLDER = {
+  missing: '没有找到最新的项目文件，已打开备份（保存时间：{0}）。',
+  unusable: '最新的项目文件无法使用，已打开备份（保存时间：{0}）。原文件已另存在数据文件夹中。',
+}
 
 /** The saved card as the window can use it; it is checked before it may play. */
 function restoreTrack(saved: Track, position: number, hasDesktop: boolean): Track {
@@ -76,12 +82,17 @@ export function createRestore(core: PlayerCore) {
   const checks = createRestoredChecks(core)
 
   async function load(): Promise<PersistedState | null> {
-    const saved: unknown = desktop
-      ? (await desktop.ombrixDesktop.loadState()).data
-      : JSON.parse(env.storage.get(LIBRARY_KEY) ?? 'null')
+    const answer = await desktop?.ombrixDesktop.loadState()
+    const saved: unknown = answer ? answer.data : JSON.parse(env.storage.get(LIBRARY_KEY) ?? 'null')
+    if (answer?.insteadOf) tellOlderVersion(answer.insteadOf, answer.updatedAt)
     if (saved === null || saved === undefined) return null
     if (!isLoadablePersistedState(saved)) throw new Error('not a library')
     return saved
+  }
+
+  function tellOlderVersion(insteadOf: keyof typeof OLDER, updatedAt: string | null): void {
+    const from = updatedAt ? formatMoment(new Date(updatedAt)) : t('更早')
+    ops.notify(t(OLDER[insteadOf], [from]), 'lasting')
   }
 
   function show(saved: PersistedState): void {
@@ -114,7 +125,7 @@ export function createRestore(core: PlayerCore) {
     } catch {
       if (scope.ended) return
       store.set({ restore: 'failed', saveState: 'error' })
-      ops.notify(UNREADABLE, 'error')
+      ops.notify(UNREADABLE, 'lasting')
     }
   }
 

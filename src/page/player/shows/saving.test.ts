@@ -92,6 +92,31 @@ it('tells that a write failed, and says no more about it once a newer one succee
   ).resolves.toEqual([{ ok: false, message: '关闭前保存失败，请检查磁盘空间和写入权限后重试' }, undefined])
 })
 
+it('goes on trying after a failed save, and says so once', async () => {
+  const desktop = createTestDesktop(library())
+  const player = await go({ desktop: desktop.bridge })
+  let full = true
+  desktop.answer({
+    'ombrixDesktop.saveState': (state) => {
+      if (full) throw new Error('disk full')
+      desktop.saved = state
+      return { ok: true, updatedAt: '' }
+    },
+  })
+  player.ops.changeVolume(10)
+  await player.advance(0.5)
+  expect(player.store.get()).toMatchObject({
+    saveState: 'error',
+    errorNotice: expect.stringMatching('自动保存失败'),
+  })
+  await player.advance(10)
+  expect(player.store.get()).toMatchObject({ saveState: 'error', errorNotice: null })
+  full = false
+  await player.advance(5)
+  expect(player.store.get().saveState).toBe('saved')
+  expect(desktop.saved?.volume).toBe(10)
+})
+
 it('leaves a library that it could not read as it is, with its music', async () => {
   const desktop = createTestDesktop(null, {
     'ombrixDesktop.loadState': () => {
@@ -100,9 +125,9 @@ it('leaves a library that it could not read as it is, with its music', async () 
   })
   const player = await go({ desktop: desktop.bridge })
   expect(player.store.get()).toMatchObject({ restore: 'failed', saveState: 'error' })
-  expect(player.store.get().errorNotice).toMatch('本地项目读取失败')
   player.ops.changeVolume(10)
   await player.advance(120)
+  expect(player.store.get().errorNotice).toMatch('本地项目读取失败')
   await expect(desktop.close()).resolves.toEqual({ ok: true })
   expect(desktop.asked.map(([channel]) => channel)).not.toContain('state:save')
   expect(desktop.asked.map(([channel]) => channel)).not.toContain('audio:garbage-collect')

@@ -7,6 +7,8 @@ import type { PlayerState } from '../core/state'
 import { LIBRARY_KEY } from './restore'
 
 const SAVE_AFTER_MS = 350
+/** After a failed save, as long as the header tells of it. */
+const SAVE_AGAIN_MS = 5000
 /** The saved form of a large library is prepared in a quiet moment, never on the way to a sound. */
 const PREPARE_WITHIN_MS = 100
 const RETRY_MS = 50
@@ -83,23 +85,33 @@ export function createSaving(core: PlayerCore): SavingOps {
       : Math.max(SAVE_AFTER_MS, saved + CHECKPOINT_MS - env.wallClock())
   }
 
-  function beginPass(): void {
-    if (!maySave()) return
+  function saveAfter(ms: number): void {
     cancelTimer()
     pass += 1
     const own = pass
-    store.set({ saveState: 'saving' })
-    timer = env.timer(saveDelay(), async () => {
+    timer = env.timer(ms, async () => {
       timer = null
       try {
         await write(snapshot())
         if (own === pass) store.set({ saveState: 'saved' })
       } catch {
         if (own !== pass || scope.ended) return
-        store.set({ saveState: 'error' })
-        ops.notify(MESSAGES.notSaved, 'error')
+        if (store.get().saveState !== 'error') ops.notify(MESSAGES.notSaved, 'error')
+        saveFailed()
       }
     })
+  }
+
+  /** Room on the disk, or a lock that is gone, is found without a further edit. */
+  function saveFailed(): void {
+    store.set({ saveState: 'error' })
+    saveAfter(SAVE_AGAIN_MS)
+  }
+
+  function beginPass(): void {
+    if (!maySave()) return
+    saveAfter(saveDelay())
+    store.set({ saveState: 'saving' })
   }
 
   let savedProjects = prepared()
@@ -168,7 +180,7 @@ export function createSaving(core: PlayerCore): SavingOps {
       }
       throw new Error(MESSAGES.stillChanging)
     } catch (error) {
-      store.set({ saveState: 'error' })
+      saveFailed()
       throw error
     }
   }
@@ -208,7 +220,7 @@ export function createSaving(core: PlayerCore): SavingOps {
         await write(state)
         if (own === pass) store.set({ saveState: 'saved' })
       } catch (error) {
-        if (own === pass) store.set({ saveState: 'error' })
+        if (own === pass) saveFailed()
         throw error
       }
     },
