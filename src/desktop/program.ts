@@ -88,7 +88,7 @@ const subjectsOf = (context: DesktopContext): Subject[] => [
   showSubject(context),
   mediaSubject(context),
   audioSubject(),
-  effectsSubject(),
+  effectsSubject(context),
   controlSubject(),
   onlineSubject(context),
   preferencesSubject(context),

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { audioSubject } from '../audio/subject'
 import { controlSubject } from '../control/subject'
-import { effectsSubject } from '../effects/subject'
+import { outputFxSettings } from '../effects/subject'
 import { StateStorage } from '../storage/state-storage'
 import { Settings } from './areas'
 
@@ -15,7 +15,7 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true, force: true }))
 const open = () => {
   const settings = new Settings({ folder, storage: new StateStorage({ platform: 'linux', log: () => {} }) })
-  for (const subject of [audioSubject(), controlSubject(), effectsSubject()]) {
+  for (const subject of [audioSubject(), controlSubject(), { settings: [outputFxSettings] }]) {
     settings.addAreas(subject.settings ?? [])
   }
   return settings

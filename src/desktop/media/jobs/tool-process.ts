@@ -14,6 +14,8 @@ export interface ToolOptions {
   ffmpegPath: string
   args: readonly string[]
   stdio?: SpawnOptions['stdio']
+  /** For the operator when there is no such tool, or the system doesn't start it. */
+  startMessage?: string
   timeoutMs: number
   timeoutMessage?: string
   timeoutCode?: JobErrorCode
@@ -54,7 +56,8 @@ export function startAudioProcess(options: ToolOptions): ToolJob {
       shell: false,
     })
   } catch (error) {
-    throw new MediaError('音频处理组件无法启动，请重新安装软件', 'preparation_unavailable', error)
+    const message = options.startMessage ?? '音频处理组件无法启动，请重新安装软件'
+    throw new MediaError(message, 'preparation_unavailable', error)
   }
 
   const gone = deferred<void>()
@@ -133,9 +136,12 @@ export function startAudioProcess(options: ToolOptions): ToolJob {
     }
   })
   child.on('error', (error) => {
-    stop(new MediaError('音频处理组件无法启动或停止，请重新启动软件', 'preparation_unavailable', error))
+    const started = child.pid !== undefined
+    const message =
+      (started ? undefined : options.startMessage) ?? '音频处理组件无法启动或停止，请重新启动软件'
+    stop(new MediaError(message, 'preparation_unavailable', error))
     // A child that never started has nothing to close.
-    if (child.pid === undefined) onClosed(null)
+    if (!started) onClosed(null)
   })
   child.once('close', onClosed)
   signal?.addEventListener('abort', onAbort, { once: true })

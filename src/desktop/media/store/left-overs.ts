@@ -5,7 +5,7 @@ import { errorCode } from '../jobs/errors'
 
 const UUID = '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}'
 const RECEIVED_PART = /^[0-9a-f]{64}-[0-9a-f-]{36}\.part$/
-const MANIFEST_PART = new RegExp(`^[0-9a-f]{64}\\.json\\.${UUID}\\.tmp$`)
+const MANIFEST_PART = new RegExp(`^[0-9a-f]{64}\\.json\\.(?:\\d+\\.)?${UUID}\\.tmp$`)
 const RENDER_FOLDER = /^render-[A-Za-z0-9]{6}$/
 const isRender = (name: string) => name.endsWith('-专业处理.wav') || name === 'processed.wav'
 

@@ -123,6 +123,7 @@ test('a start removes the left-overs of receives and renders by their exact name
   const gone = [
     `media/.sync-parts/${id('a')}-${uuid}.part`,
     `pro-audio/${id('a')}.json.${uuid}.tmp`,
+    `pro-audio/${id('a')}.json.4711.${uuid}.tmp`,
     'pro-audio/render-aB3dE6/歌-专业处理.wav',
     'pro-audio/render-123456/processed.wav',
   ]

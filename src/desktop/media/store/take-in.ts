@@ -1,11 +1,12 @@
 import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { basename, extname, join } from 'node:path'
 import { sameFile } from '../file-identity'
 import { audioError } from '../jobs/errors'
 import { type FileWork, hashImportFile, moveImportFile, receiveFile } from './import-files'
 import type { EntryPatches, MediaStore } from './media-store'
 import type { MediaEntry } from './records'
+import { storedFileId } from './stored-names'
 
 export interface IncomingFile {
   path: string
@@ -55,6 +56,10 @@ export async function takeIn(
     return { id, patch }
   }
 
+  const own = storedFileId(basename(file.path))
+  const ownEntry = own && entryOf(own)
+  if (own && ownEntry && (await isStoredFile(store, ownEntry, file.status))) return result(own, false)
+
   // Bytes of a length that the store does not know are new for certain, and read only once.
   const isNew = ![...Object.values(store.files), ...staged.values()].some(
     ({ size }) => size === file.status.size,
@@ -83,13 +88,20 @@ export async function takeIn(
   return result(received.id, true)
 }
 
-/** A stored file that was checked and never touched since its import, or whose bytes still fit its name. */
+/** It was checked, and never touched since its import. */
+const isUntouched = ({ verification, importedAt }: MediaEntry, status: Stats): boolean =>
+  verification !== undefined && sameFile(verification, status) && status.mtimeMs <= Date.parse(importedAt)
+
+/** The store's own file is brought in again, and its name can be believed without reading it. */
+async function isStoredFile(store: MediaStore, entry: MediaEntry, given: Stats): Promise<boolean> {
+  const stored = await stat(store.pathOf(entry)).catch(() => null)
+  return stored?.ino === given.ino && stored.dev === given.dev && isUntouched(entry, stored)
+}
+
+/** A stored file that nobody touched, or whose bytes still fit its name. */
 async function isWhole(store: MediaStore, entry: MediaEntry, work: FileWork): Promise<boolean> {
   const path = store.pathOf(entry)
   const status = await stat(path).catch(() => null)
   if (!status?.isFile() || status.size !== entry.size) return false
-  const { verification, importedAt } = entry
-  const isUntouched = status.mtimeMs <= Date.parse(importedAt)
-  if (verification && sameFile(verification, status) && isUntouched) return true
-  return (await hashImportFile(path, { signal: work.signal })) === entry.id
+  return isUntouched(entry, status) || (await hashImportFile(path, { signal: work.signal })) === entry.id
 }

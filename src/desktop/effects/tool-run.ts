@@ -1,0 +1,59 @@
+import { audioInputArgs } from '../media/jobs/audio-input'
+import { audioError } from '../media/jobs/errors'
+import { OutputTail } from '../media/jobs/output-tail'
+import { startAudioProcess } from '../media/jobs/tool-process'
+import { DISK_FULL } from '../storage/write-failure'
+
+const LIMIT_MS = 30 * 60_000
+const REPORT_BYTES = 65_536
+const FAILURE_CHARACTERS = 1500
+
+export interface ToolRun {
+  ffmpegPath: string
+  /** The file whose first sound track is worked on. */
+  path: string
+  /** What follows the input. */
+  args: readonly string[]
+  signal: AbortSignal
+  /** Hears the report as it comes, cut anywhere; when it throws, the run ends with that error. */
+  onReport?: (chunk: Buffer) => void
+}
+
+/** Runs FFmpeg once on one thread, and answers the end of its report. */
+export async function runTool({ ffmpegPath, path, args, signal, onReport }: ToolRun): Promise<string> {
+  const report = new OutputTail(REPORT_BYTES)
+  const { promise } = startAudioProcess({
+    ffmpegPath,
+    args: [
+      ...'-hide_banner -nostdin -threads 1 -loglevel info'.split(' '),
+      ...audioInputArgs(path),
+      ...'-map 0:a:0 -vn -sn -dn'.split(' '),
+      ...args,
+    ],
+    stdio: ['ignore', 'ignore', 'pipe'],
+    timeoutMs: LIMIT_MS,
+    timeoutMessage: '音频处理超时，请先缩短音频后重试',
+    startMessage: '音频处理组件无法启动',
+    signal,
+    onStderr: (chunk) => {
+      report.push(chunk)
+      onReport?.(chunk)
+    },
+  })
+  const { code } = await promise
+  const text = String(report)
+  if (code === 0) return text
+  if (text.includes('No space left on device')) throw audioError(DISK_FULL)
+  throw audioError(`音频处理失败：${text.slice(-FAILURE_CHARACTERS)}`)
+}
+
+/** A run that writes no file, only its report. */
+export const reportOf = (filter: string): string[] => [
+  '-filter_threads',
+  '1',
+  '-af',
+  filter,
+  '-f',
+  'null',
+  '-',
+]
