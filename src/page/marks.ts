@@ -104,6 +104,8 @@ export const ATTRIBUTE = {
   startupSplash: 'data-startup-splash',
   /** On the shell, "false" while the window can't be seen: styles pause what moves. */
   windowVisible: 'data-window-visible',
+  /** On the root of a further window, "true" while it can be seen: what draws live rests otherwise. */
+  proWindowVisible: 'data-pro-window-visible',
   /** On the shell while a dialog or the function menu is open; set by the modal state, read by the header's drag rules. */
   dialogOpen: 'data-header-dialog-open',
   /** As above, for the programme sheet. */

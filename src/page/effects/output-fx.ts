@@ -1,5 +1,5 @@
 import { normalizeOutputFx, type OutputFx } from '#shared/audio/output-fx'
-import { type Observable, observable } from '../../shared/observable'
+import { type Observable, observable } from '#shared/observable'
 import type { Player } from '../player/player'
 import { createSettings } from '../settings/stored-settings'
 import type { EffectId, FxEdit } from './rack/registry'

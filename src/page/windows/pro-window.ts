@@ -4,6 +4,7 @@ import { Scope } from '#shared/scope'
 import type { ProWindowState } from '#shared/windows/bridge'
 import { TITLE_BAR_HEIGHT, WINDOW_KINDS, type WindowKindName, windowName } from '#shared/windows/kinds'
 import { installIcons } from '../controls/icon'
+import { ATTRIBUTE } from '../marks'
 import { COPIED_ATTRIBUTES, copyStyles } from './copied-look'
 import { localTitle } from './pro-window-title'
 
@@ -61,7 +62,7 @@ export function openProWindow(
   }
 
   function showState({ visible, fullscreen }: Omit<ProWindowState, 'id'>) {
-    look.dataset.proWindowVisible = String(visible)
+    look.setAttribute(ATTRIBUTE.proWindowVisible, String(visible))
     look.dataset.proWindowFullscreen = String(fullscreen)
   }
 

@@ -4,17 +4,13 @@ import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useWindowVisible } from '../../windows/window-visibility'
 import type { AudioEngine } from '../engine'
+import { CHANNELS, lampText } from './channels'
 import { meterDisplayLevel } from './levels'
 import { MonitorOverloadIndicator, type StereoLamps } from './overload-lamp'
 
 const SEGMENTS = 20
 const SILENT_LEVELS = [0, 0] as const
 const NO_OVERLOAD: StereoLamps = [false, false]
-
-const CHANNELS = [
-  { letter: 'L', level: '左声道电平', over: '左声道超载灯：超载', normal: '左声道超载灯：正常' },
-  { letter: 'R', level: '右声道电平', over: '右声道超载灯：超载', normal: '右声道超载灯：正常' },
-] as const
 
 const zoneOf = (segment: number) => {
   if (segment <= 0.75 * SEGMENTS) return 'low'
@@ -35,8 +31,9 @@ export function MeterBars({ levels, overloaded = NO_OVERLOAD, handle }: MeterBar
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to a form
     <div ref={handle} className="vu-meter" role="group" aria-label={t('立体声电平')}>
-      {CHANNELS.map(({ letter, level, over, normal }, channel) => {
-        const lamp = t(overloaded[channel] ? over : normal)
+      {CHANNELS.map((one, channel) => {
+        const { letter, level } = one
+        const lamp = t(lampText(one, overloaded[channel]))
         return [
           <span key={letter} aria-hidden="true">
             {letter}
@@ -87,10 +84,9 @@ function LiveMeter({ engine, active = true }: VUMeterProps) {
     const counts = bars.map((bar) => Number(bar.getAttribute('aria-valuenow')))
     const indicator = new MonitorOverloadIndicator((lamps) => {
       bars.forEach((bar, channel) => {
-        const over = lamps[channel]!
-        const text = t(CHANNELS[channel]![over ? 'over' : 'normal'])
+        const text = t(lampText(CHANNELS[channel]!, lamps[channel]))
         const lamp = bar.lastElementChild as HTMLElement
-        bar.dataset.overload = String(over)
+        bar.dataset.overload = String(lamps[channel])
         lamp.title = text
         lamp.setAttribute('aria-label', text)
       })

@@ -3,6 +3,7 @@ import { Scope } from '#shared/scope'
 import { formatTime } from '#shared/text/time'
 import { type PlaybackClock, playbackClock } from '../../audio/clock'
 import { type StageWaveClock, stageWaveClock } from '../../player/decks/stage-wave-clock'
+import { written } from '../../written'
 import type { PointerLocation } from './gestures/stage'
 import { hasLength, viewRatio, type WaveformViewport } from './viewport'
 
@@ -43,15 +44,6 @@ export function attachStageWaveDrawing(
   let painted: number | null = null
   let settled = false
 
-  /** One thing on the page, written when it has another value. */
-  const written = (write: (value: string) => void) => {
-    let last: string | null = null
-    return (value: string) => {
-      if (value === last) return
-      last = value
-      write(value)
-    }
-  }
   const showPlayhead = written((visibility) => {
     playhead!.style.visibility = visibility
   })

@@ -1,0 +1,62 @@
+// @vitest-environment jsdom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { PlayerProvider } from '../../player/use-player'
+import { TestAnalyser } from '../../testing/audio-graph'
+import { go } from '../../testing/player'
+import { ProStereoMeter } from './pro-stereo-meter'
+import { layOutSpectrum } from './spectrum-layout'
+
+const layOut = (patch: object) =>
+  layOutSpectrum({
+    ...{ width: 453, height: 243, sampleRate: 48000, bands: 192, compact: false, scale: 1 },
+    ...patch,
+  })
+
+test('the axes of the spectrum end with what the output can carry', () => {
+  const labels = (patch: object) => layOut(patch).labels.map(({ text, x }) => `${text}@${Math.round(x)}`)
+  const levels = ['0', '-24', '-48', '-72', '-96'].map((text) => `${text}@35`)
+  expect(labels({})).toEqual([...levels, '20@40', '100@133', '1k@267', '10k@400', '20k@440'])
+  expect(labels({ sampleRate: 32000 }).slice(5)).toEqual(['20@40', '100@137', '1k@275', '10k@413'])
+  expect(labels({ compact: true, scale: 1.5, width: 468 }).slice(5)).toEqual(['100@139', '1k@274', '10k@408'])
+  const { bars, barWidth, crest } = layOut({})
+  expect(crest[0]! - bars[0]!).toBeCloseTo(barWidth / 2)
+  expect(bars[191]! + barWidth).toBeLessThan(440)
+})
+
+test('the rail shows peaks on one scale with all meters, and its lamps outlive the sound', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const player = await go({ cards: [{ name: 'song' }] })
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  const draw = (active: boolean) =>
+    act(async () =>
+      root.render(
+        <PlayerProvider player={player}>
+          <ProStereoMeter active={active} />
+        </PlayerProvider>,
+      ),
+    )
+  await draw(true)
+  const lane = () => {
+    const element = document.querySelector<HTMLElement>('.lane')!
+    const track = element.querySelector('.track')!
+    return [
+      element.dataset.clipping,
+      element.querySelector('output')!.textContent,
+      element.querySelector<HTMLElement>('.fill')!.style.clipPath,
+      track.getAttribute('aria-valuetext'),
+    ]
+  }
+  expect(lane()).toEqual(['false', '—', 'inset(100% 0 0)', '未接入'])
+  await player.open('song')
+  const analysers = player.audio.contexts[0]!.nodes.filter((node) => node instanceof TestAnalyser)
+  for (const analyser of analysers) analyser.samples = () => 10 ** (3 / 20)
+  await player.advance(0.1)
+  expect(lane()).toEqual(['true', '+3.0', 'inset(7.5% 0 0)', '3.0 dBFS'])
+  await draw(false)
+  expect(lane()).toEqual(['true', '—', 'inset(100% 0 0)', '未接入'])
+  await act(() => root.unmount())
+  expect(player.engine.analysis.stats()).toMatchObject({ meterSubscribers: 0, sampling: false })
+  vi.unstubAllGlobals()
+})
