@@ -1,5 +1,6 @@
 import { createMonitorSettings } from './audio/monitor/settings'
 import { recordCommands } from './diagnostics/playback'
+import { createEditingState } from './editing/state'
 import { createOutputFx } from './effects/output-fx'
 import { createKeyboardCommands } from './keyboard/commands'
 import { createPlayer, type PlayerHost } from './player/player'
@@ -10,10 +11,12 @@ import { createPlayer, type PlayerHost } from './player/player'
  */
 export function createProgram(host: PlayerHost) {
   const monitorSettings = createMonitorSettings(host)
-  const player = createPlayer(host, { monitorSettings })
+  const editing = createEditingState()
+  const player = createPlayer(host, { monitorSettings, editing })
   recordCommands(player)
   return {
     monitorSettings,
+    editing,
     commands: createKeyboardCommands(player),
     effects: createOutputFx(player),
     // Last, so that the compiler refuses a subject with a name that the Player has already.

@@ -5,12 +5,15 @@ import { createCardEdits } from './cards'
 import { createCopying } from './clipboard'
 import { createMarkerEdits } from './markers'
 import type { EditingOps } from './ops'
+import type { EditingState } from './state'
+import { createTextCues } from './text-cues'
 
 /** Everything that the operator does to the cards, categories and shows of the library. */
-export const createEditing = (player: Player): EditingOps =>
+export const createEditing = (player: Player, state: EditingState): EditingOps =>
   joinOperations(
     createArranging(player),
     createCopying(player),
     createCardEdits(player),
     createMarkerEdits(player),
+    createTextCues(player, state),
   )

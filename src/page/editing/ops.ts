@@ -1,5 +1,5 @@
 import type { Placement } from '#shared/show/cells/list-order'
-import type { ShowView, SortMode } from '#shared/show/records'
+import type { ShowView, SortMode, TextTrack } from '#shared/show/records'
 import type { TrackPatch } from '../player/core/ops'
 import type { CopySource, CopyTarget } from './track-copies'
 
@@ -29,6 +29,10 @@ export interface EditingOps {
   updateTracksById(ids: readonly string[], patch: TrackPatch): void
   changeStopAfterPlaying(ids: readonly string[], on: boolean): void
   updateStageCueRange(id: string, side: 'in' | 'out', seconds: number): void
+
+  // Text cards.
+  /** Shows the card where it is written, with the focus in its text. */
+  openTextCard(card: TextTrack): void
 
   // Markers of the waveform.
   addStageMarker(id: string, seconds: number): void

@@ -7,6 +7,7 @@ import { type AudioEngine, createAudioEngine } from '../audio/engine'
 import type { MonitorSettingsService } from '../audio/monitor/settings'
 import type { OutputDevices } from '../audio/outputs/devices'
 import { createEditing } from '../editing/editing'
+import type { EditingState } from '../editing/state'
 import type { AudioHost, PageEnv } from '../env'
 import { createImports } from '../media/import/import-commands'
 import { createPlayableAudioChecks } from '../media/playable-audio'
@@ -88,9 +89,13 @@ export interface Player {
 
 interface Subjects {
   readonly monitorSettings: MonitorSettingsService
+  readonly editing: EditingState
 }
 
-export function createPlayer({ audio, env, desktop }: PlayerHost, { monitorSettings }: Subjects): Player {
+export function createPlayer(
+  { audio, env, desktop }: PlayerHost,
+  { monitorSettings, editing }: Subjects,
+): Player {
   const scope = new Scope()
   scope.add(() => monitorSettings.dispose())
   const store = createStore(initialState(), env)
@@ -179,7 +184,7 @@ export function createPlayer({ audio, env, desktop }: PlayerHost, { monitorSetti
     createMediaCollection(core),
     createWaveformUpkeep(core),
     createImports(createImportHost(core)),
-    createEditing(player),
+    createEditing(player, editing),
   )
   Object.assign(core.ops, behindDoors(operations, core.guards))
 

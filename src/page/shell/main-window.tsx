@@ -13,7 +13,7 @@ import { Header } from './header'
 import { LibraryPanel } from './library-panel'
 import { MonitorSettings } from './monitor-settings'
 import { PanelErrorBoundary } from './panel-error-boundary'
-import { FooterPanel, SidebarPanel } from './side-panels'
+import { FooterPanel, InspectorPanel, SidebarPanel } from './side-panels'
 import { StartupSplash } from './startup-splash'
 import { WorkspaceLayout } from './workspace-layout'
 
@@ -49,6 +49,11 @@ export function MainWindow() {
           sidebar={
             <PanelErrorBoundary name="演出与分类" resetKey={activeProjectId}>
               <SidebarPanel />
+            </PanelErrorBoundary>
+          }
+          inspector={
+            <PanelErrorBoundary name="曲目编辑" resetKey={activeProjectId}>
+              <InspectorPanel />
             </PanelErrorBoundary>
           }
         >

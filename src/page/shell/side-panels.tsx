@@ -1,5 +1,6 @@
 import { type DragEvent, useCallback } from 'react'
 import type { Category, Track } from '#shared/show/records'
+import { Inspector } from '../editing/inspector/inspector'
 import { Sidebar } from '../library/frame/sidebar'
 import { useDerived, useGuards, useOutputChoices, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
@@ -33,6 +34,20 @@ export function SidebarPanel() {
       onDropTracks={ops.dropTracksToSidebar}
       onDropCategoryFiles={dropFiles}
       onOpenSettings={ops.openSettings}
+    />
+  )
+}
+
+/** Joins the inspector to the Player. */
+export function InspectorPanel() {
+  const { selected, tracks } = useDerived((derived) => derived.readSelection())
+  const categories = useDerived((derived) => derived.activeProject())?.categories
+  return (
+    <Inspector
+      card={selected ?? undefined}
+      cards={tracks}
+      category={categories?.find(({ id }) => id === selected?.categoryId)}
+      locked={useGuards((guards) => guards.edits())}
     />
   )
 }

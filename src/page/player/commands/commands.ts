@@ -70,6 +70,10 @@ export function createCommands(core: PlayerCore): CommandOps {
 
   return {
     playSelectionCommand() {
+      const { selected } = derived.readSelection()
+      // Notes can be opened even while nothing may be played.
+      if (selected && !isAudioTrack(selected)) return moments.tell('textCard', selected)
+      if (guards.commands()) return
       const { ids } = store.get().selection
       const { playingId } = store.get()
       const meant = ids.length > 0 ? ids : playingId ? [playingId] : []
@@ -98,7 +102,7 @@ export function createCommands(core: PlayerCore): CommandOps {
         }
         return
       }
-      if (tracks.length > 1) void ops.playTrackGroup()
+      if (tracks.some(isAudioTrack) && tracks.length > 1) void ops.playTrackGroup()
       else ops.playSelected()
     },
 
@@ -106,6 +110,7 @@ export function createCommands(core: PlayerCore): CommandOps {
       const target = derived.readSelection().selected ?? library.track(store.get().playingId)
       if (!target) ops.notify(NOTHING_SELECTED)
       else if (isAudioTrack(target)) void ops.playCue(target)
+      else moments.tell('textCard', target)
     },
 
     toggleCurrentPlayback() {

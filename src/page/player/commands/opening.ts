@@ -3,7 +3,7 @@ import type { PlayerCore } from '../core/core'
 import type { OpeningOps } from '../core/ops'
 
 /** Opening a category, and playing a card out of the library. */
-export function createOpening({ store, ops }: PlayerCore): OpeningOps {
+export function createOpening({ store, moments, ops }: PlayerCore): OpeningOps {
   return {
     chooseCategory(id) {
       const { categoryActivationSerial } = store.get()
@@ -21,8 +21,9 @@ export function createOpening({ store, ops }: PlayerCore): OpeningOps {
     handlePlayTrack(track) {
       ops.selectTrack(track)
       // Under the show lock, a card of another show can't be selected.
-      const selected = store.get().selection.primaryId === track.id
-      if (selected && isAudioTrack(track)) void ops.playCue(track)
+      if (store.get().selection.primaryId !== track.id) return
+      if (isAudioTrack(track)) void ops.playCue(track)
+      else moments.tell('textCard', track)
     },
   }
 }

@@ -1,4 +1,5 @@
 import type { Stop } from '#shared/scope'
+import type { TextTrack } from '#shared/show/records'
 import type { OutputBus, StopMode } from '../../audio/decks/deck'
 import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import { Entries } from './entries'
@@ -37,6 +38,8 @@ interface Happenings {
   ended: MeantCard
   /** A stop has put the card back to its beginning, also one that was silent. */
   stopped: MeantCard
+  /** The operator opens a note or a programme sheet, as he plays music: it is shown where it can be read and written. */
+  textCard: TextTrack
 }
 
 type Hearers = { readonly [Name in keyof Happenings]: Entries<(moment: Happenings[Name]) => void> }
@@ -49,6 +52,7 @@ export class Moments {
     sounding: new Entries(),
     ended: new Entries(),
     stopped: new Entries(),
+    textCard: new Entries(),
   }
 
   on<Name extends keyof Happenings>(name: Name, hear: (moment: Happenings[Name]) => void): Stop {
