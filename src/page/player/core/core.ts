@@ -56,6 +56,12 @@ export function isBusyDeck(deck: Deck): boolean {
   return !deck.disposed && (deck.pending || deck.playRequested || (!deck.audio.paused && !deck.audio.ended))
 }
 
+/** Wider than busy: a deck that fades out or stops still needs its file. */
+export function audioDeckInUse(deck: Deck): boolean {
+  const moves = deck.pending || deck.playRequested || deck.isFadingOut || deck.stopRequest !== undefined
+  return !deck.disposed && (moves || !deck.audio.paused)
+}
+
 export const BUSES: readonly OutputBus[] = ['main', 'monitor']
 
 /** The card that a bus is led by: next and previous, sequences and the transport go by it. */

@@ -67,6 +67,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   markDeckPlayed: 'free',
   ensureMarkerPlayback: 'free',
   isCardInUse: 'free',
+  isAnyCardInUse: 'free',
   letDecksGo: 'free',
   letCardsGo: 'free',
   followInPoint: 'free',

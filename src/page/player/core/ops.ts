@@ -113,6 +113,7 @@ export interface DeckOps {
 export interface DepartureOps {
   /** The card sounds, fades out, starts or waits to start. */
   isCardInUse(id: string): boolean
+  isAnyCardInUse(): boolean
   /** Their decks go, silent at once; the next start opens the cards' files anew. */
   letDecksGo(ids: readonly string[]): void
   /** The cards are deleted: nothing of them sounds or starts any more, and no list or position names them. */

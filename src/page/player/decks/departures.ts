@@ -1,5 +1,5 @@
 import { disposeDeck } from '../../audio/decks/disposal'
-import { BUSES, isBusyDeck, type PlayerCore } from '../core/core'
+import { audioDeckInUse, BUSES, type PlayerCore } from '../core/core'
 import type { DepartureOps } from '../core/ops'
 
 /** Lets go of cards that are deleted, and of decks whose file is replaced. No command of the operator: nothing fades. */
@@ -44,8 +44,10 @@ export function createDepartures({ store, memory, engine, capacity, seeks, ops }
   return {
     isCardInUse(id) {
       const deck = engine.decks.get(id)
-      return capacity.pendingIds().has(id) || (deck !== undefined && isBusyDeck(deck))
+      return capacity.pendingIds().has(id) || (deck !== undefined && audioDeckInUse(deck))
     },
+
+    isAnyCardInUse: () => capacity.pendingIds().size > 0 || [...engine.decks.values()].some(audioDeckInUse),
 
     letDecksGo(ids) {
       store.batch(() => {
