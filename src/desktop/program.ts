@@ -12,6 +12,7 @@ import { createLog, logUncaught } from './diagnostics/log'
 import { diagnosticsSubject } from './diagnostics/subject'
 import { effectsSubject } from './effects/subject'
 import type { DesktopHost, HostWindow } from './host/host'
+import { lyricsSubject } from './lyrics/subject'
 import { mediaSubject } from './media/subject'
 import { onlineSubject } from './online/subject'
 import { preferencesSubject } from './preferences/subject'
@@ -90,6 +91,7 @@ const subjectsOf = (context: DesktopContext): Subject[] => [
   audioSubject(),
   effectsSubject(context),
   controlSubject(),
+  lyricsSubject(context),
   onlineSubject(context),
   preferencesSubject(context),
   settingsSubject(context),

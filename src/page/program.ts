@@ -3,6 +3,7 @@ import { recordCommands } from './diagnostics/playback'
 import { createEditingState } from './editing/state'
 import { createOutputFx } from './effects/output-fx'
 import { createKeyboardCommands } from './keyboard/commands'
+import { createLyrics } from './lyrics/lyrics'
 import { createPlayer, type PlayerHost } from './player/player'
 
 /**
@@ -18,6 +19,7 @@ export function createProgram(host: PlayerHost) {
     monitorSettings,
     editing,
     commands: createKeyboardCommands(player),
+    lyrics: createLyrics(player),
     effects: createOutputFx(player),
     // Last, so that the compiler refuses a subject with a name that the Player has already.
     ...player,

@@ -11,7 +11,7 @@ export function audioSubject(): Subject {
         // "No monitor" takes the marks off all cards, so it must not come from a damaged file.
         damaged: 'unreadable',
         normaliseRead: (value) => ({ ...normalizeMonitorSettings(value) }),
-        normaliseWrite: (value) => ({ ...normalizeMonitorSettings(value) }),
+        normaliseWrite: normalizeMonitorSettings,
       },
     ],
   }

@@ -22,10 +22,10 @@ export interface SettingsArea {
   read?(storage: StateStorage, file: string): Promise<SettingsDocument | null>
   /** Shapes what is read, null included. */
   normaliseRead?(value: SettingsDocument | null): SettingsDocument | null
-  /** Shapes a copy of what the page sent; may refuse it by throwing. */
-  normaliseWrite?(value: SettingsDocument): SettingsDocument
+  /** Shapes what the page sent, without changing it in place; may refuse it by throwing. */
+  normaliseWrite?(value: SettingsDocument): object
   /** Runs once the document is on disk. */
-  written?(value: SettingsDocument): void | Promise<void>
+  written?(value: object): void | Promise<void>
 }
 
 /** The limit of an area that holds some switches and numbers. */
@@ -73,10 +73,10 @@ export class Settings {
     if (!isRecord(value)) throw new Error('专业设置内容无效')
     const text = JSON.stringify(value)
     if (Buffer.byteLength(text) > area.maxBytes) throw new Error('专业设置内容过大')
-    const copy: SettingsDocument = JSON.parse(text)
-    const document = area.normaliseWrite?.(copy) ?? copy
+    const document = area.normaliseWrite?.(value) ?? value
+    const written = document === value ? text : JSON.stringify(document)
     await this.writes.run(async () => {
-      await this.#storage.atomicWriteJson(this.#file(area), document)
+      await this.#storage.atomicWriteSerializedJson(this.#file(area), written)
       await area.written?.(document)
     })
     return { ok: true }

@@ -1,5 +1,6 @@
 import { request } from '#shared/bridge/kinds'
 import { stored } from '#shared/settings/bridge'
+import type { LyricsCatalog } from './records'
 
 export const lyricsBridge = {
   ombrixLyricsImport: {
@@ -20,5 +21,5 @@ export const lyricsBridge = {
     history: request<() => unknown>('online-lyrics:history'),
     remember: request<(keys: string[]) => unknown>('online-lyrics:remember'),
   },
-  settings: { lyrics: stored<Record<string, unknown>>() },
+  settings: { lyrics: stored<LyricsCatalog>() },
 }

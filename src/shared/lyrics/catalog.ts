@@ -1,5 +1,6 @@
 import { utf8Length } from '../text/utf8-length'
 import { isRecord } from '../values'
+import { asGiven, listAsGiven } from './as-given'
 import { normalizeLyrics } from './document'
 import {
   type LyricsCatalog,
@@ -40,15 +41,12 @@ function bytesOf(entry: unknown): number {
   }
 }
 
-/** Refuses, in words for the operator, what one library can't hold. */
-export function assertLyricsCatalogCapacity(entries: unknown): true {
-  if (!Array.isArray(entries) || entries.length > MAX_CATALOG_ENTRIES) {
-    throw new Error('歌词库最多支持 5000 份歌词')
-  }
+function assertCapacity(entries: readonly unknown[], sizeOf: (entry: unknown) => number): true {
+  if (entries.length > MAX_CATALOG_ENTRIES) throw new Error('歌词库最多支持 5000 份歌词')
   let bytes = LYRICS_CATALOG_BASE_BYTES
   let text = 0
   for (const [index, entry] of entries.entries()) {
-    bytes += bytesOf(entry) + (index > 0 ? 1 : 0)
+    bytes += sizeOf(entry) + (index > 0 ? 1 : 0)
     if (bytes > MAX_CATALOG_SERIALIZED_BYTES) {
       throw new Error('歌词库总容量超过上限，请先移除不需要的歌词或分批导入')
     }
@@ -58,16 +56,27 @@ export function assertLyricsCatalogCapacity(entries: unknown): true {
   return true
 }
 
-/** The valid entries of a stored library, each once; anything that is no library is an empty one. */
-export function normalizeLyricsCatalog(value: unknown): LyricsCatalog {
+/** Refuses, in words for the operator, what one library can't hold. */
+export const assertLyricsCatalogCapacity = (entries: readonly unknown[]): true =>
+  assertCapacity(entries, bytesOf)
+
+/**
+ * The valid entries of a stored library, each once; anything that is no library is an empty one. `measured` says
+ * that its bytes were counted as a whole, which is far less work.
+ */
+export function normalizeLyricsCatalog(value: unknown, { measured = false } = {}): LyricsCatalog {
   if (!isRecord(value) || value.version !== 1 || !Array.isArray(value.entries)) return EMPTY_CATALOG
-  assertLyricsCatalogCapacity(value.entries)
+  assertCapacity(value.entries, measured ? () => 0 : bytesOf)
   const entries = new Map<string, LyricsDocument>()
   for (const given of value.entries) {
     const entry = normalizeLyrics(given)
     if (entry && !entries.has(entry.id)) entries.set(entry.id, entry)
   }
-  return { version: 1, enabled: value.enabled === true, entries: [...entries.values()] }
+  return asGiven(value, {
+    version: 1,
+    enabled: value.enabled === true,
+    entries: listAsGiven(value.entries, [...entries.values()]),
+  })
 }
 
 /** The library with the new documents behind the old ones; one that it holds already stays as it is. */

@@ -1,4 +1,5 @@
 import { isRecord } from '../values'
+import { asGiven, listAsGiven } from './as-given'
 import { cleanLyricText, cleanSegment, fileNameOf } from './clean'
 import {
   LATEST_LYRIC_TIME,
@@ -23,7 +24,7 @@ const isLaterThan = (time: unknown, previous: number): time is number =>
   typeof time === 'number' && time > previous && time <= LATEST_LYRIC_TIME
 
 /** The words of a line, or nothing unless they are in order and give exactly its text. */
-function usableWords(words: unknown, line: LyricLine, end: number): LyricWord[] | undefined {
+function usableWords(words: unknown, line: LyricLine, end: number): readonly LyricWord[] | undefined {
   if (!Array.isArray(words) || words.length > MAX_LYRIC_WORDS || line.text === '') return undefined
   const kept: LyricWord[] = []
   let covered = 0
@@ -37,12 +38,12 @@ function usableWords(words: unknown, line: LyricLine, end: number): LyricWord[] 
     const text = cleanSegment(word.text)
     if (text === '' || !line.text.startsWith(text, covered)) return undefined
     covered += text.length
-    kept.push({ time, text })
+    kept.push(asGiven(word, { time, text }))
   }
-  return covered === line.text.length ? kept : undefined
+  return covered === line.text.length ? listAsGiven(words, kept) : undefined
 }
 
-function usableLines(rows: readonly unknown[]): LyricLine[] | undefined {
+function usableLines(rows: readonly unknown[]): readonly LyricLine[] | undefined {
   const lines: LyricLine[] = []
   let length = 0
   for (const [index, row] of rows.entries()) {
@@ -56,9 +57,9 @@ function usableLines(rows: readonly unknown[]): LyricLine[] | undefined {
     const next = rows[index + 1]
     const end = isRecord(next) && typeof next.time === 'number' ? next.time : Number.POSITIVE_INFINITY
     const words = usableWords(row.words, line, end)
-    lines.push(words ? { ...line, words } : line)
+    lines.push(asGiven(row, words ? { ...line, words } : line))
   }
-  return lines.some(({ text }) => text !== '') ? lines : undefined
+  return length > 0 ? listAsGiven(rows, lines) : undefined
 }
 
 function cleanDocument(value: unknown): LyricsDocument | undefined {
@@ -73,7 +74,7 @@ function cleanDocument(value: unknown): LyricsDocument | undefined {
   const nameOf = (text: unknown) => (isTextUpTo(text, MAX_LYRIC_NAME) && cleanLyricText(text)) || undefined
   const title = nameOf(value.title)
   const artist = nameOf(value.artist)
-  return {
+  return asGiven(value, {
     version: 1,
     id,
     fileName: cleanLyricText(fileNameOf(fileName)),
@@ -82,18 +83,7 @@ function cleanDocument(value: unknown): LyricsDocument | undefined {
     ...(title !== undefined && { title }),
     ...(artist !== undefined && { artist }),
     ...((match === 'manual' || match === 'auto') && { match }),
-  }
-}
-
-/** The same fields with the same values, all the way down. */
-function isSame(given: unknown, clean: unknown): boolean {
-  if (typeof clean !== 'object' || clean === null) return given === clean
-  if (typeof given !== 'object' || given === null) return false
-  const fields = Object.keys(clean) as (keyof typeof clean)[]
-  return (
-    Object.keys(given).length === fields.length &&
-    fields.every((field) => isSame((given as typeof clean)[field], clean[field]))
-  )
+  })
 }
 
 const known = new WeakMap<object, LyricsDocument | undefined>()
@@ -105,8 +95,7 @@ const known = new WeakMap<object, LyricsDocument | undefined>()
 export function normalizeLyrics(value: unknown): LyricsDocument | undefined {
   if (!isRecord(value)) return undefined
   if (known.has(value)) return known.get(value)
-  const clean = cleanDocument(value)
-  const result = clean && isSame(value, clean) ? (value as unknown as LyricsDocument) : clean
+  const result = cleanDocument(value)
   known.set(value, result)
   if (result) known.set(result, result)
   return result
