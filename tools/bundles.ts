@@ -18,6 +18,7 @@ export function bundles(root: string): Bundle[] {
     { name: 'page', config: page(source('page')) },
     ...nodeModule('server entry', source('page/server.tsx'), 'server/index.js'),
     ...nodeModule('desktop', source('desktop/main.ts'), 'desktop/main.js'),
+    ...nodeModule('export worker', source('desktop/packages/export/worker.ts'), 'desktop/export-worker.js'),
     ...nodeModule('FLAC worker', source('desktop/media/flac/worker.ts'), 'desktop/flac-worker.js'),
     ...script('first frame', source('page/preferences/ui-start.ts'), 'client/ui-start.js'),
     ...script('bridge', source('page/bridge/main.ts'), 'bridge/bridge.js'),

@@ -15,8 +15,10 @@ import type { DesktopHost, HostWindow } from './host/host'
 import { lyricsSubject } from './lyrics/subject'
 import { mediaSubject } from './media/subject'
 import { onlineSubject } from './online/subject'
+import { packagesSubject } from './packages/subject'
 import { preferencesSubject } from './preferences/subject'
 import { installQuit, type QuitHold } from './quit'
+import { scheduleSubject } from './schedule/subject'
 import { settingsSubject } from './settings/subject'
 import { showSubject } from './show/subject'
 import { runStart, type StartStep } from './start'
@@ -93,7 +95,9 @@ const subjectsOf = (context: DesktopContext): Subject[] => [
   controlSubject(),
   lyricsSubject(context),
   onlineSubject(context),
+  packagesSubject(context),
   preferencesSubject(context),
+  scheduleSubject(),
   settingsSubject(context),
 ]
 

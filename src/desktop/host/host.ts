@@ -297,6 +297,8 @@ export interface OpenDialog {
   kind: 'files' | 'folders' | 'both'
   several?: boolean
   filters?: readonly FileFilter[]
+  /** Takes the dialog away, as if it was dismissed. */
+  signal?: AbortSignal
 }
 
 export interface SaveDialog {
@@ -305,6 +307,8 @@ export interface SaveDialog {
   button?: string
   defaultPath?: string
   filters?: readonly FileFilter[]
+  /** Takes the dialog away, as if it was dismissed. */
+  signal?: AbortSignal
 }
 
 export interface MessageBox {

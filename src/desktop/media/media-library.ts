@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { observable } from '#shared/observable'
 import type { PersistedState } from '#shared/show/records'
 import type { DesktopHost } from '../host/host'
 import type { SavedLibrary } from '../show/saved-library'
@@ -55,6 +56,8 @@ export class MediaLibrary {
   readonly sessions = new AudioImportTasks()
   readonly grants = new DropFileGrants()
   readonly batches: AudioImportBatches
+  /** Music is heard now; the show lock alone, which also holds work back, doesn't count. */
+  readonly sounding = observable(false)
   readonly collector: MediaCollector
   /** Other subjects add what must not be overlapped by a collection, and what it must not take. */
   readonly busy: (() => boolean)[]

@@ -88,8 +88,9 @@ export function mediaOperations(context: Context): Operations {
         copies.prepare(mediaId, { signal, importRequestId, trace }),
       )
     },
-    'ombrixDesktop.setAudioPlaybackActive': (_, active) => {
+    'ombrixDesktop.setAudioPlaybackActive': (_, active, sounding = active) => {
       checks.reportPlayback(active)
+      media.sounding.set(sounding)
       return { ok: true }
     },
 

@@ -75,7 +75,7 @@ export async function secondName(files: Files, file: string, name: string): Prom
 }
 
 /** Makes the renames outlive a power cut; some systems can't open a folder, and need no such call. */
-async function flushFolder(files: Files, folder: string): Promise<void> {
+export async function flushFolder(files: Files, folder: string): Promise<void> {
   const handle = await files.open(folder, 'r').catch(() => null)
   if (handle === null) return
   try {

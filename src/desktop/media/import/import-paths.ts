@@ -31,6 +31,8 @@ export interface ImportOptions {
   discovered?: Discovery
   /** The files are work files of ours, to be moved into the store. */
   ours?: boolean
+  /** Under which names they are known, in the order of their paths. */
+  names?: readonly string[]
 }
 
 export function discover(
@@ -71,7 +73,7 @@ export async function importAudioPaths(
   async function importOne(path: string, done: number): Promise<void> {
     throwIfAborted(signal)
     const trace = options.traced ? traceOf(tools, 'copying', options) : noTrace
-    const given = basename(path)
+    const given = options.names?.[done] ?? basename(path)
     let isVideo = false
     let cleanup: (() => Promise<void>) | undefined
     let startedAt = 0

@@ -1,10 +1,10 @@
 import { setMaxListeners } from 'node:events'
-import { setTimeout as delay } from 'node:timers/promises'
 import { isRequestId } from '#shared/identifiers'
 import type { ImportSessionCancel, ImportSessionFinish, ImportSessionStart } from '#shared/media/records'
 import { t } from '../../text/localization'
 import { abortError } from '../jobs/cancellation'
 import { audioError } from '../jobs/errors'
+import { settledWithin } from '../jobs/settled-within'
 
 /** A little longer than a killed tool gets to exit. */
 const SETTLE_MS = 2000
@@ -92,14 +92,8 @@ export class AudioImportTasks {
     }
   }
 
-  async #settledWithin(session: Session, ms: number): Promise<boolean> {
-    const waiting = new AbortController()
-    const settled = await Promise.race([
-      this.#settled(session).then(() => true),
-      delay(ms, false, { signal: waiting.signal }).catch(() => false),
-    ])
-    waiting.abort()
-    return settled
+  #settledWithin(session: Session, ms: number): Promise<boolean> {
+    return settledWithin(this.#settled(session), ms)
   }
 
   async #settled({ running }: Session): Promise<void> {

@@ -10,7 +10,7 @@ import {
   optional,
   required,
 } from '../field-rules'
-import { CHANNEL_MODES, SORT_MODES } from '../records'
+import { CHANNEL_MODES, type Project, SORT_MODES } from '../records'
 import { CONTENT_RULES } from '../text-content'
 
 type Card = Readonly<Record<string, unknown>>
@@ -95,3 +95,12 @@ export const PROJECT_RULES = new FieldRules({
   sequential: optional(isFlag),
   sortMode: optional(oneOf(SORT_MODES)),
 })
+
+/** The show with every value that these rules refuse left out or neutral, in its categories and cards too. */
+export function repairFields(project: Project): Project {
+  return {
+    ...PROJECT_RULES.repair(project),
+    categories: project.categories.map((category) => CATEGORY_RULES.repair(category)),
+    tracks: project.tracks.map((card) => CARD_RULES.repair(card)),
+  }
+}

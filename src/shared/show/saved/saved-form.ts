@@ -4,7 +4,7 @@ import { normalizeAllTrackSlots } from '../cells/all-music-cells'
 import { normalizeProjectMarkerLinks } from '../markers/marker-links'
 import { type AudioTrack, isAudioTrack, type PersistedState, type Project, type Track } from '../records'
 import { normalizeCueProject } from '../shows'
-import { CARD_RULES, CATEGORY_RULES, PROJECT_RULES } from './card-rules'
+import { repairFields } from './card-rules'
 
 /** Interface scales in percent. */
 export const UI_SCALE_VALUES = [80, 90, 100, 110, 115, 120, 130, 140, 150, 160, 175, 180, 200] as const
@@ -40,19 +40,16 @@ function unsavedFields(card: Track, omitCachedLevels: boolean): Partial<AudioTra
   return fields
 }
 
-function savedCard(given: Track, omitCachedLevels: boolean): Track {
-  const card = CARD_RULES.repair(given)
-  if (!isAudioTrack(card)) return card
-  return patched<AudioTrack>(card, unsavedFields(card, omitCachedLevels))
+function savedCard(card: Track, omitCachedLevels: boolean): Track {
+  return isAudioTrack(card) ? patched<AudioTrack>(card, unsavedFields(card, omitCachedLevels)) : card
 }
 
-function savedProject(project: Project, omitCachedLevels: boolean): Project {
-  const repaired = normalizeProjectMarkerLinks(normalizeProjectLyrics(normalizeCueProject(project)))
-  return {
-    ...PROJECT_RULES.repair(repaired),
-    categories: repaired.categories.map((category) => CATEGORY_RULES.repair(category)),
-    tracks: normalizeAllTrackSlots(repaired.tracks).map((card) => savedCard(card, omitCachedLevels)),
-  }
+function savedProject(given: Project, omitCachedLevels: boolean): Project {
+  const project = repairFields(
+    normalizeProjectMarkerLinks(normalizeProjectLyrics(normalizeCueProject(given))),
+  )
+  const tracks = normalizeAllTrackSlots(project.tracks)
+  return { ...project, tracks: tracks.map((card) => savedCard(card, omitCachedLevels)) }
 }
 
 /**

@@ -31,7 +31,9 @@ export class Dialogs implements HostDialogs {
     }
     const window = (options.parent as ModalParent | undefined) ?? this.#anyWindow()
     if (!window) return []
-    return chooseFiles(await window.session(), options)
+    const chosen = chooseFiles(await window.session(), options)
+    // The browser's dialog can't be taken away: it stays, and what is chosen there counts for nothing.
+    return Promise.race([chosen, dismissedBy(options.signal)])
   }
 
   save(options: SaveDialog): Promise<string | null> {
@@ -89,11 +91,18 @@ export class Dialogs implements HostDialogs {
     // The dialog is a program of its own: left open, it would keep this one from ending.
     const leaving = new AbortController()
     const stop = options.parent?.on('closed', () => leaving.abort())
+    const { signal } = options
     try {
-      return await choosePlace(chooser, leaving.signal)
+      return await choosePlace(chooser, signal ? AbortSignal.any([leaving.signal, signal]) : leaving.signal)
     } finally {
       stop?.()
       await parent?.call('Input.setIgnoreInputEvents', { ignore: false }).catch(() => {})
     }
   }
 }
+
+const dismissedBy = (signal: AbortSignal | undefined) =>
+  new Promise<string[]>((resolve) => {
+    if (signal?.aborted) resolve([])
+    signal?.addEventListener('abort', () => resolve([]), { once: true })
+  })

@@ -1,0 +1,50 @@
+import { stat } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { PRODUCT_NAME } from '#shared/text/product'
+import type { DesktopHost, HostWindow } from '../../host/host'
+import { t } from '../../text/localization'
+import { packageFilter, withPackageExtension } from '../package-files'
+
+/** Where the operator wants the package; null when the dialog was dismissed. */
+export async function chooseTarget(
+  dialogs: DesktopHost['dialogs'],
+  { parent, fileName, signal }: { parent: HostWindow; fileName: string; signal: AbortSignal },
+): Promise<string | null> {
+  for (let proposal = fileName; ; ) {
+    const chosen = await dialogs.save({
+      parent,
+      title: t('导出{0}演出', [PRODUCT_NAME]),
+      button: t('导出演出包'),
+      defaultPath: proposal,
+      filters: [packageFilter()],
+      signal,
+    })
+    if (!chosen) return null
+    const target = withPackageExtension(chosen)
+    // About the name as it was typed, the dialog has asked itself.
+    if (target === chosen) return target
+    const isFree = await stat(target).then(
+      () => false,
+      () => true,
+    )
+    if (isFree || signal.aborted || (await mayReplace(dialogs, parent, target))) return target
+    proposal = target
+  }
+}
+
+async function mayReplace(
+  dialogs: DesktopHost['dialogs'],
+  parent: HostWindow,
+  path: string,
+): Promise<boolean> {
+  const pressed = await dialogs.message({
+    parent,
+    kind: 'question',
+    title: t('替换演出包'),
+    message: t('“{0}”已存在，要替换它吗？', [basename(path)]),
+    buttons: [t('替换'), t('取消')],
+    focused: 1,
+    cancel: 1,
+  })
+  return pressed === 0
+}

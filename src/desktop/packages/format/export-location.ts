@@ -1,0 +1,45 @@
+import { mkdir, stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { errorCode, isMissing } from '../../storage/files'
+import { t } from '../../text/localization'
+
+const NO_RIGHT = '没有权限写入所选导出位置，请选择可写入的文件夹后重试'
+const FULL = '导出磁盘剩余空间不足，请释放空间或更换磁盘'
+
+const TEXTS: Readonly<Record<string, string>> = {
+  EACCES: NO_RIGHT,
+  EPERM: NO_RIGHT,
+  EROFS: '所选导出位置为只读，请选择可写入的磁盘或文件夹',
+  ENOSPC: FULL,
+  EDQUOT: FULL,
+  ENOENT: '导出位置已不存在或磁盘已断开，请重新选择保存位置',
+}
+
+/** Says what the operator can do about a place that can't be written to; any other failure stays as it is. */
+export function exportLocationError(error: unknown): unknown {
+  const code = errorCode(error) ?? ''
+  const text = TEXTS[code]
+  return text ? Object.assign(new Error(t(text), { cause: error }), { code }) : error
+}
+
+/** Does something with the place of an export, and fails in words. */
+export async function atExportLocation<T>(work: () => Promise<T>): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    throw exportLocationError(error)
+  }
+}
+
+/** Makes the folder of an export's target where it is missing. */
+export const ensureExportDirectory = (target: string): Promise<void> =>
+  atExportLocation(async () => {
+    const folder = dirname(target)
+    // Never made again: Windows refuses that for the root of a drive.
+    const status = await stat(folder).catch((error) => {
+      if (isMissing(error)) return null
+      throw error
+    })
+    if (!status) await mkdir(folder, { recursive: true })
+    else if (!status.isDirectory()) throw new Error(t('导出目标路径不是文件夹，请重新选择保存位置'))
+  })
