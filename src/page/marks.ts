@@ -96,6 +96,7 @@ export const MARK = {
   settingsSubtabs: 'data-settings-subtabs',
   footerShortcutControls: 'data-footer-shortcut-controls',
   packageDialog: 'data-package-dialog',
+  editDialog: 'data-edit-dialog',
 } as const
 
 /** Attributes whose mere presence, or whose value, tells something. */

@@ -3,6 +3,7 @@ import type { Player } from '../player/player'
 import { createArranging } from './arrange'
 import { createCardEdits } from './cards'
 import { createCopying } from './clipboard'
+import { createDialogs } from './dialog'
 import { createMarkerEdits } from './markers'
 import type { EditingOps } from './ops'
 import type { EditingState } from './state'
@@ -16,4 +17,5 @@ export const createEditing = (player: Player, state: EditingState): EditingOps =
     createCardEdits(player),
     createMarkerEdits(player),
     createTextCues(player, state),
+    createDialogs(player, state),
   )

@@ -63,6 +63,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       markerLinkSources={useDerived((derived) => derived.markerLinkSources())}
       sourceLabels={useSourceLabels()}
       abnormalCount={abnormal}
+      cleanupDisabled={usePlayerState((state) => state.importBusy || state.restore !== 'done')}
       sequentialPlay={sequential}
       sequentialPartial={sequential && subset > 0}
       sequentialScopeName={subset > 0 ? t('部分 · {0} 首', [subset]) : defaultName(categoryName)}
@@ -74,7 +75,10 @@ export function LibraryPanel({ platform }: { platform: string }) {
       onUnlinkMarkerSource={ops.unlinkStageMarker}
       onSearch={ops.setSearch}
       onImport={ops.requestImport}
+      onAddNote={ops.addNote}
+      onAddProgram={ops.addProgram}
       onUpdateTracks={ops.updateTracksById}
+      onDeleteTracks={ops.requestDeleteTracks}
       onMonitorOutputChange={ops.changeTrackMonitorOutput}
       onStopAfterPlayingChange={ops.changeStopAfterPlaying}
       onSelect={ops.selectTrack}
@@ -90,6 +94,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       onDuplicateSelection={ops.duplicateSelectedTracks}
       onPlayTrack={ops.handlePlayTrack}
       onPaste={ops.pasteCopiedTracks}
+      onDeleteAbnormal={ops.requestDeleteAbnormalTracks}
       onResetPlayed={ops.resetPlayedTracks}
     />
   )

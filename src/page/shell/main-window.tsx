@@ -1,4 +1,5 @@
 import { Notice } from '../controls/surfaces/notice'
+import { EditDialog } from '../editing/dialogs/edit-dialog'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
 import type { PlayerState } from '../player/core/state'
@@ -62,6 +63,7 @@ export function MainWindow() {
           </PanelErrorBoundary>
         </WorkspaceLayout>
         <FooterPanel />
+        <EditDialog />
       </AppShell>
     </>
   )

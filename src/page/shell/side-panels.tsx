@@ -29,6 +29,8 @@ export function SidebarPanel() {
       showLocked={useGuards((guards) => guards.edits())}
       onChooseProject={ops.chooseProject}
       onChooseCategory={ops.chooseCategory}
+      onProjectDialog={ops.openProjectDialog}
+      onCategoryDialog={ops.openCategoryDialog}
       onReorderProject={ops.reorderProjects}
       onReorderCategory={ops.reorderCategories}
       onDropTracks={ops.dropTracksToSidebar}

@@ -7,7 +7,7 @@ import './dialog.css'
 import { Button } from '../button'
 import { type FirstFocus, keepFocusInside, useDialogFocus } from './dialog-focus'
 
-interface DialogProps extends Omit<ComponentProps<'div'>, 'ref' | 'title' | 'role'> {
+export interface DialogProps extends Omit<ComponentProps<'div'>, 'ref' | 'title' | 'role'> {
   eyebrow: ReactNode
   title: ReactNode
   onClose: () => void

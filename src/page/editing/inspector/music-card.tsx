@@ -47,7 +47,9 @@ export function MusicCard({ card, cards, category, locked }: MusicCardProps) {
   return (
     <>
       <div className="panel-scroll">
-        <Heading category={several ? undefined : category}>{several || t('已选音乐')}</Heading>
+        <Heading category={several ? undefined : category} count={cards.length} locked={locked}>
+          {several || t('已选音乐')}
+        </Heading>
         <Facts card={card} />
         <Editors list={CARD_EDITORS.afterFacts} card={card} />
         <Range {...section} several={cards.length > 1} />

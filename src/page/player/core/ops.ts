@@ -92,6 +92,15 @@ export interface SavingOps {
   saveDesktopState(snapshot: PersistedState): Promise<{ ok: boolean }>
   /** Writes what changed since the last write; without `force` at most every 2 s. Fails when the write does. */
   saveNow(force: boolean): Promise<void>
+  /**
+   * Writes the library as it will be, and lets `show` change the window as soon as that is safe on the disk; nothing
+   * else is written in between. Fails when the write does, and then nothing has changed.
+   */
+  saveAhead(
+    projects: readonly Project[],
+    view: Pick<PersistedState, 'activeCategoryId' | 'selectedId'>,
+    show: () => void,
+  ): Promise<void>
   /** A change is waiting to be written. */
   savePending(): boolean
 }
@@ -101,6 +110,8 @@ export interface UpkeepOps {
   wakeWaveformRecovery(): void
   /** Stored media that nothing names any more can go soon. */
   requestMediaCollection(): void
+  /** The same now, unless something brings media in. Fails when the desktop side does. */
+  collectMedia(): Promise<void>
 }
 
 export interface DeckOps {
