@@ -20,4 +20,4 @@ export const DEFAULT_LIMITS = Object.freeze({
   failures: 50,
 })
 
-export type ImportLimits = typeof DEFAULT_LIMITS
+export type ImportLimits = { readonly [Name in keyof typeof DEFAULT_LIMITS]: number }
