@@ -74,6 +74,8 @@ export const MARK = {
   playbackSettings: 'data-playback-settings',
   /** A shortcut recorder that waits for a key: every key is its own; read by both. */
   shortcutCapture: 'data-shortcut-capture',
+  /** The text of a note or a programme sheet; gets the focus when it is to be written, and is what scrolls. */
+  noteEditor: 'data-note-editor',
   /** A region whose controls own plain keys; read by the key dispatcher. */
   keyExempt: 'data-playback-key-exempt',
   /** An open menu or popover; set by `useDismiss`, read by keys and gestures of the show, which then hold back. */
