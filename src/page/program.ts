@@ -1,6 +1,7 @@
 import { createMonitorSettings } from './audio/monitor/settings'
 import { recordCommands } from './diagnostics/playback'
 import { createEditingState } from './editing/state'
+import { createEditingViews } from './editing/views'
 import { createOutputFx } from './effects/output-fx'
 import { createKeyboardCommands } from './keyboard/commands'
 import { createLyrics } from './lyrics/lyrics'
@@ -17,7 +18,7 @@ export function createProgram(host: PlayerHost) {
   recordCommands(player)
   return {
     monitorSettings,
-    editing,
+    editing: createEditingViews(player, editing),
     commands: createKeyboardCommands(player),
     lyrics: createLyrics(player),
     effects: createOutputFx(player),

@@ -6,6 +6,7 @@ import { createCopying } from './clipboard'
 import { createDialogs } from './dialog'
 import { createMarkerEdits } from './markers'
 import type { EditingOps } from './ops'
+import { createStandbyEdits } from './standby'
 import type { EditingState } from './state'
 import { createTextCues } from './text-cues'
 
@@ -18,4 +19,5 @@ export const createEditing = (player: Player, state: EditingState): EditingOps =
     createMarkerEdits(player),
     createTextCues(player, state),
     createDialogs(player, state),
+    createStandbyEdits(player, state),
   )

@@ -2,6 +2,7 @@ import type { Placement } from '#shared/show/cells/list-order'
 import type { CellPlacement } from '#shared/show/places/insert'
 import type { Category, Project, ShowView, SortMode, TextTrack } from '#shared/show/records'
 import type { TrackPatch } from '../player/core/ops'
+import type { StandbyRequest } from './standby'
 import type { CopySource, CopyTarget } from './track-copies'
 
 /** What the operator does to the cards, categories and shows of the library. */
@@ -49,6 +50,9 @@ export interface EditingOps {
   /** Does what is asked; the dialog stays open as long as that has not worked. */
   submitDialog(): Promise<void>
   closeDialog(): void
+  /** Where the show goes on after these cards: asked where there are several rooms, else switched on or off. */
+  requestStandbyTarget(ids: readonly string[]): void
+  commitStandbyTarget(request: StandbyRequest, room: ShowView): void
 
   // Markers of the waveform.
   addStageMarker(id: string, seconds: number): void

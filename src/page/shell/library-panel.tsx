@@ -79,6 +79,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       onAddProgram={ops.addProgram}
       onUpdateTracks={ops.updateTracksById}
       onDeleteTracks={ops.requestDeleteTracks}
+      onRequestStandby={ops.requestStandbyTarget}
       onMonitorOutputChange={ops.changeTrackMonitorOutput}
       onStopAfterPlayingChange={ops.changeStopAfterPlaying}
       onSelect={ops.selectTrack}

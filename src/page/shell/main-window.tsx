@@ -1,5 +1,7 @@
 import { Notice } from '../controls/surfaces/notice'
 import { EditDialog } from '../editing/dialogs/edit-dialog'
+import { PlayKeyDialog } from '../editing/dialogs/play-key-dialog'
+import { StandbyDestinationDialog } from '../editing/dialogs/standby-dialog'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
 import type { PlayerState } from '../player/core/state'
@@ -64,6 +66,8 @@ export function MainWindow() {
         </WorkspaceLayout>
         <FooterPanel />
         <EditDialog />
+        <StandbyDestinationDialog />
+        <PlayKeyDialog />
       </AppShell>
     </>
   )

@@ -302,6 +302,8 @@ export interface ShortcutAnswer {
 export interface ShortcutOps {
   assignShortcut(target: ShortcutTarget, chord: ShortcutChord | null): ShortcutAnswer
   resetShortcuts(): ShortcutAnswer
+  /** Who would lose the key to this target, as a list in the operator's language; empty when nobody has it. */
+  shortcutHolders(target: ShortcutTarget, chord: ShortcutChord): string
 }
 
 /**
