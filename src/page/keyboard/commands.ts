@@ -25,7 +25,8 @@ export interface KeyboardCommands {
   onCopy(): void
   onPaste(): void
   onDuplicate(): void
-  onDelete(): void
+  /** Comes with the deletion of cards. */
+  onDelete?(): void
   onClearPlayed(): void
   onToggleSequence(): void
   onDuck(): void
@@ -91,7 +92,6 @@ export function createKeyboardCommands(player: Player): KeyboardCommands {
     onCopy: () => ops.copySelectedTracks(),
     onPaste: () => ops.pasteCopiedTracks(),
     onDuplicate: () => ops.duplicateSelectedTracks(),
-    onDelete: () => ops.requestDeleteSelectedTracks(),
     onClearPlayed: () => ops.resetPlayedTracks(),
     onToggleSequence() {
       const on = sequentialInCategory(library.activeProject(), store.get().activeCategoryId)

@@ -15,8 +15,9 @@ export function createCardEdits(ops: CardOps, card: Track, selected: readonly Tr
     )
   return {
     updateSelected: updater(selected),
-    /** What only music has: a text card would come back as another record, and look edited. */
-    updateSelectedMusic: updater(selected.filter(isAudioTrack)),
+    updateSelectedMusicColor: updater(selected.filter(isAudioTrack)) as (
+      patch: Pick<Track, 'cardColor'> | Pick<Track, 'tagColor'>,
+    ) => void,
     updateSelectedPrograms: updater(selected.filter(isProgramTrack)),
     updatePrimarySelected: updater([card]),
     updateCueRange: (side: 'in' | 'out', seconds: number) => ops.updateStageCueRange(card.id, side, seconds),

@@ -6,11 +6,9 @@ import { isBusyDeck, type PlayerCore } from '../core/core'
 import type { UpkeepOps } from '../core/ops'
 
 /** Lets decks of deleted cards go, and tells the desktop side which stored media are still needed. */
-export function createMediaCollection(
-  core: PlayerCore,
-): Pick<UpkeepOps, 'requestMediaCollection' | 'collectMedia'> {
+export function createMediaCollection(core: PlayerCore): Pick<UpkeepOps, 'requestMediaCollection'> {
   const { store, memory, library, guards, pins, engine, desktop, scope, ops } = core
-  if (!desktop) return { requestMediaCollection() {}, async collectMedia() {} }
+  if (!desktop) return { requestMediaCollection() {} }
 
   function mayCollect(): boolean {
     const sounds = [...engine.decks.values()].some(isBusyDeck)
@@ -43,16 +41,11 @@ export function createMediaCollection(
     return [...new Set(needed)]
   }
 
-  async function collectMedia(): Promise<void> {
-    // Media that are being brought in belong to no card yet.
-    if (!guards.busy()) await desktop!.ombrixDesktop.garbageCollectMedia(neededMedia())
-  }
-
   const scheduler = createMediaCollectionScheduler(core.env, async () => {
     if (!mayCollect()) return
     forgetDeletedCards()
-    await collectMedia()
+    await desktop.ombrixDesktop.garbageCollectMedia(neededMedia())
   })
   scope.add(() => scheduler.dispose())
-  return { requestMediaCollection: scheduler.request, collectMedia }
+  return { requestMediaCollection: scheduler.request }
 }
