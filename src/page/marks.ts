@@ -36,7 +36,6 @@ export const CLASS = {
   floatingWindow: 'pro-floating-window',
   recordingStudio: 'recording-studio',
   fontControl: 'track-font-control',
-  operationProgress: 'operation-progress',
 
   // Header
   /** The empty room between brand and save state; set by the header, watched by the drag-region recovery. */
@@ -75,6 +74,8 @@ export const MARK = {
   playbackSettings: 'data-playback-settings',
   /** A shortcut recorder that waits for a key: every key is its own; read by both. */
   shortcutCapture: 'data-shortcut-capture',
+  /** The text of a note or a programme sheet; gets the focus when it is to be written, and is what scrolls. */
+  noteEditor: 'data-note-editor',
   /** A region whose controls own plain keys; read by the key dispatcher. */
   keyExempt: 'data-playback-key-exempt',
   /** An open menu or popover; set by `useDismiss`, read by keys and gestures of the show, which then hold back. */
@@ -97,6 +98,7 @@ export const MARK = {
   settingsSubtabs: 'data-settings-subtabs',
   footerShortcutControls: 'data-footer-shortcut-controls',
   packageDialog: 'data-package-dialog',
+  editDialog: 'data-edit-dialog',
 } as const
 
 /** Attributes whose mere presence, or whose value, tells something. */

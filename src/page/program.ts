@@ -1,10 +1,10 @@
 import { createMonitorSettings } from './audio/monitor/settings'
 import { recordCommands } from './diagnostics/playback'
 import { createEditingState } from './editing/state'
+import { createEditingViews } from './editing/views'
 import { createOutputFx } from './effects/output-fx'
 import { createKeyboardCommands } from './keyboard/commands'
 import { createLyrics } from './lyrics/lyrics'
-import { createPackages, type Packages } from './packages/packages'
 import { createPlayer, type PlayerHost } from './player/player'
 
 /**
@@ -14,21 +14,14 @@ import { createPlayer, type PlayerHost } from './player/player'
 export function createProgram(host: PlayerHost) {
   const monitorSettings = createMonitorSettings(host)
   const editing = createEditingState()
-  const player = createPlayer(host, {
-    monitorSettings,
-    editing,
-    openPackage: (handle) => void packages.pickShowPackage(handle),
-  })
-  const effects = createOutputFx(player)
-  const packages: Packages = createPackages(player, { effects })
+  const player = createPlayer(host, { monitorSettings, editing })
   recordCommands(player)
   return {
     monitorSettings,
-    editing,
+    editing: createEditingViews(player, editing),
     commands: createKeyboardCommands(player),
     lyrics: createLyrics(player),
-    effects,
-    packages,
+    effects: createOutputFx(player),
     // Last, so that the compiler refuses a subject with a name that the Player has already.
     ...player,
   }

@@ -1,7 +1,18 @@
 import type { DesktopContext } from '../context'
 import type { Subject } from '../subject'
+import { LyricsImporter } from './import/importer'
 import { lyricsArea } from './library-area'
 
 export function lyricsSubject(context: DesktopContext): Subject {
-  return { settings: [lyricsArea(context)] }
+  const importer = new LyricsImporter(context)
+  return {
+    operations: {
+      'ombrixLyricsImport.begin': (window) => importer.begin(window),
+      'ombrixLyricsImport.list': ({ page }, token, folder) => importer.list(page, token, folder),
+      'ombrixLyricsImport.read': ({ page }, token, paths) => importer.read(page, token, paths),
+      'ombrixLyricsImport.cancel': ({ page }, token) => importer.cancel(page, token),
+    },
+    settings: [lyricsArea(context)],
+    pageEndings: [{ on: ['closed', 'documentStart', 'pageGone'], run: (page) => importer.cancel(page) }],
+  }
 }

@@ -23,6 +23,7 @@ export const ICON_NAMES = [
   'check',
   'some',
   'down',
+  'up',
   'right',
   'left',
   'search',
@@ -53,6 +54,11 @@ export const ICON_NAMES = [
   'failed',
   'interrupted',
   'waiting',
+  'bold',
+  'italic',
+  'align-left',
+  'align-center',
+  'align-right',
 ] as const
 
 export type IconName = (typeof ICON_NAMES)[number]

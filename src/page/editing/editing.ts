@@ -3,8 +3,10 @@ import type { Player } from '../player/player'
 import { createArranging } from './arrange'
 import { createCardEdits } from './cards'
 import { createCopying } from './clipboard'
+import { createDialogs } from './dialog'
 import { createMarkerEdits } from './markers'
 import type { EditingOps } from './ops'
+import { createStandbyEdits } from './standby'
 import type { EditingState } from './state'
 import { createTextCues } from './text-cues'
 
@@ -16,4 +18,6 @@ export const createEditing = (player: Player, state: EditingState): EditingOps =
     createCardEdits(player),
     createMarkerEdits(player),
     createTextCues(player, state),
+    createDialogs(player, state),
+    createStandbyEdits(player, state),
   )

@@ -25,8 +25,7 @@ export interface KeyboardCommands {
   onCopy(): void
   onPaste(): void
   onDuplicate(): void
-  /** Comes with the deletion of cards. */
-  onDelete?(): void
+  onDelete(): void
   onClearPlayed(): void
   onToggleSequence(): void
   onDuck(): void
@@ -92,6 +91,7 @@ export function createKeyboardCommands(player: Player): KeyboardCommands {
     onCopy: () => ops.copySelectedTracks(),
     onPaste: () => ops.pasteCopiedTracks(),
     onDuplicate: () => ops.duplicateSelectedTracks(),
+    onDelete: () => ops.requestDeleteSelectedTracks(),
     onClearPlayed: () => ops.resetPlayedTracks(),
     onToggleSequence() {
       const on = sequentialInCategory(library.activeProject(), store.get().activeCategoryId)

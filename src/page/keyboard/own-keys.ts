@@ -36,6 +36,7 @@ const OWNERS: readonly Owner[] = [
   { in: byMark(MARK.standbyDestinationControls), takes: activation },
   { in: byMark(MARK.fxPresetControl), on: presses, takes: activationAndArrows },
   { in: byMark(MARK.stopAfterPlayingControls), on: presses, takes: activationAndArrows },
+  { in: byMark(MARK.editDialog), on: 'input[type="checkbox" i]', takes: ({ isSpace }) => isSpace },
   { in: byMark(MARK.waveformControls), takes: activationAndArrows },
   {
     in: byMark(MARK.settingsSubtabs),

@@ -28,7 +28,6 @@ const SCOPE = [
     CLASS.floatingWindow,
     CLASS.recordingStudio,
     CLASS.fontControl,
-    CLASS.operationProgress,
   ].map(byClass),
 ].join(', ')
 

@@ -11,6 +11,7 @@ import { Header } from '../shell/header'
 import { Buttons } from './buttons'
 import { Choices, Fields, Marks } from './fields'
 import { Failures, Surfaces, Tool } from './surfaces'
+import { TextCards } from './text-cards'
 import { words } from './words'
 
 const GROUNDS =
@@ -40,6 +41,7 @@ export function Sheet() {
       <div className="column">
         <Surfaces />
         <UiPreferencesControls />
+        <TextCards />
       </div>
       <div className="column">
         <Failures />

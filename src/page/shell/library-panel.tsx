@@ -5,9 +5,6 @@ import { isAudioTrack } from '#shared/show/records'
 import { Notice } from '../controls/surfaces/notice'
 import type { SourceLabel } from '../library/cards/card-state'
 import { Library } from '../library/library'
-import { ResumeButton } from '../packages/resume-button'
-import { isPutAway } from '../packages/state'
-import { usePackages } from '../packages/use-packages'
 import { useDerived, useGuards, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
@@ -33,8 +30,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
   const categoryName = activeProject?.categories.find(({ id }) => id === activeCategoryId)?.name ?? ALL_MUSIC
   const sequential = sequentialInCategory(activeProject, activeCategoryId)
   const abnormal = useAbnormalCount()
-  const hasNews = usePlayerState((state) => state.infoNotice !== null || state.projectSwitchPending)
-  const hasFeedback = usePackages(isPutAway) || hasNews
+  const hasFeedback = usePlayerState((state) => state.infoNotice !== null || state.projectSwitchPending)
 
   return (
     <Library
@@ -67,6 +63,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       markerLinkSources={useDerived((derived) => derived.markerLinkSources())}
       sourceLabels={useSourceLabels()}
       abnormalCount={abnormal}
+      cleanupDisabled={usePlayerState((state) => state.importBusy || state.restore !== 'done')}
       sequentialPlay={sequential}
       sequentialPartial={sequential && subset > 0}
       sequentialScopeName={subset > 0 ? t('部分 · {0} 首', [subset]) : defaultName(categoryName)}
@@ -78,7 +75,11 @@ export function LibraryPanel({ platform }: { platform: string }) {
       onUnlinkMarkerSource={ops.unlinkStageMarker}
       onSearch={ops.setSearch}
       onImport={ops.requestImport}
+      onAddNote={ops.addNote}
+      onAddProgram={ops.addProgram}
       onUpdateTracks={ops.updateTracksById}
+      onDeleteTracks={ops.requestDeleteTracks}
+      onRequestStandby={ops.requestStandbyTarget}
       onMonitorOutputChange={ops.changeTrackMonitorOutput}
       onStopAfterPlayingChange={ops.changeStopAfterPlaying}
       onSelect={ops.selectTrack}
@@ -94,6 +95,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       onDuplicateSelection={ops.duplicateSelectedTracks}
       onPlayTrack={ops.handlePlayTrack}
       onPaste={ops.pasteCopiedTracks}
+      onDeleteAbnormal={ops.requestDeleteAbnormalTracks}
       onResetPlayed={ops.resetPlayedTracks}
     />
   )
@@ -135,7 +137,6 @@ function LibraryFeedback() {
   return (
     <>
       {switching && <p role="status">{t('正在切换演出项目')}</p>}
-      <ResumeButton />
       {message !== null && <Notice message={message} onClose={() => ops.closeNotice('info')} />}
     </>
   )

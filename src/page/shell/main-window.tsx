@@ -1,9 +1,9 @@
 import { Notice } from '../controls/surfaces/notice'
+import { EditDialog } from '../editing/dialogs/edit-dialog'
+import { PlayKeyDialog } from '../editing/dialogs/play-key-dialog'
+import { StandbyDestinationDialog } from '../editing/dialogs/standby-dialog'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
-import { PackageWindow } from '../packages/package-window'
-import { TransferProgress } from '../packages/transfer-progress'
-import { usePackages } from '../packages/use-packages'
 import type { PlayerState } from '../player/core/state'
 import { useDerived, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
@@ -65,8 +65,9 @@ export function MainWindow() {
           </PanelErrorBoundary>
         </WorkspaceLayout>
         <FooterPanel />
-        <TransferProgress />
-        <PackageWindow />
+        <EditDialog />
+        <StandbyDestinationDialog />
+        <PlayKeyDialog />
       </AppShell>
     </>
   )
@@ -80,8 +81,7 @@ function statusText(state: PlayerState, errors: number, selectedReady: boolean):
 }
 
 function WindowHeader() {
-  const { store, ops, desktop, platform, packages } = usePlayer()
-  const work = usePackages((state) => state.work)
+  const { store, ops, desktop, platform } = usePlayer()
   const errors = useDerived((derived) => derived.errorCount())
   const status = useDerived((derived) =>
     statusText(store.get(), errors, derived.readSelection().selected?.status === 'ready'),
@@ -96,11 +96,6 @@ function WindowHeader() {
       saveState={usePlayerState((state) => state.saveState)}
       showLocked={usePlayerState((state) => state.showLocked)}
       fullScreen={usePlayerState((state) => state.windowFullScreen)}
-      packageBusy={work === 'preview' ? null : work === 'folder' ? 'export' : work}
-      {...(desktop && {
-        onExportShow: packages.prepareShowExport,
-        onImportShow: packages.handleImportShow,
-      })}
       onToggleLock={ops.toggleShowLock}
       onLocateError={ops.locateFirstError}
       onToggleFullScreen={ops.toggleFullScreen}

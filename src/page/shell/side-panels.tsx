@@ -1,9 +1,10 @@
-import { type DragEvent, useCallback } from 'react'
+import { type DragEvent, useCallback, useMemo } from 'react'
 import type { Category, Track } from '#shared/show/records'
 import { Inspector } from '../editing/inspector/inspector'
 import { Sidebar } from '../library/frame/sidebar'
 import { useDerived, useGuards, useOutputChoices, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
+import { useObservable } from '../use-observable'
 import { ProFooterShortcuts } from './footer/feature-row'
 import { WorkspaceFooter } from './footer/footer'
 import { ShowDurationControl } from './footer/show-duration-control'
@@ -29,6 +30,8 @@ export function SidebarPanel() {
       showLocked={useGuards((guards) => guards.edits())}
       onChooseProject={ops.chooseProject}
       onChooseCategory={ops.chooseCategory}
+      onProjectDialog={ops.openProjectDialog}
+      onCategoryDialog={ops.openCategoryDialog}
       onReorderProject={ops.reorderProjects}
       onReorderCategory={ops.reorderCategories}
       onDropTracks={ops.dropTracksToSidebar}
@@ -40,14 +43,19 @@ export function SidebarPanel() {
 
 /** Joins the inspector to the Player. */
 export function InspectorPanel() {
+  const { library, editing } = usePlayer()
   const { selected, tracks } = useDerived((derived) => derived.readSelection())
+  const pinnedId = useObservable(editing.pinnedProgram)
+  const pinned = usePlayerState(() => library.track(pinnedId))
   const categories = useDerived((derived) => derived.activeProject())?.categories
+  const card = pinned ?? selected ?? undefined
   return (
     <Inspector
-      card={selected ?? undefined}
-      cards={tracks}
-      category={categories?.find(({ id }) => id === selected?.categoryId)}
+      card={card}
+      cards={useMemo(() => (pinned ? [pinned] : tracks), [pinned, tracks])}
+      category={categories?.find(({ id }) => id === card?.categoryId)}
       locked={useGuards((guards) => guards.edits())}
+      pinned={pinned !== undefined}
     />
   )
 }

@@ -1,17 +1,18 @@
 import { request } from '#shared/bridge/kinds'
 import { stored } from '#shared/settings/bridge'
+import type { LyricsDirectoryListing, LyricsImportBegin, LyricsImportResult } from './import'
 import type { LyricsCatalog } from './records'
 
 export const lyricsBridge = {
   ombrixLyricsImport: {
-    begin: request<() => unknown>('lyrics-import:begin', { restart: 'work' }),
-    list: request<(token: string, directory?: string) => unknown>('lyrics-import:list', {
+    begin: request<() => LyricsImportBegin>('lyrics-import:begin', { restart: 'work' }),
+    list: request<(token: string, directory: string) => LyricsDirectoryListing>('lyrics-import:list', {
       restart: 'work',
     }),
-    read: request<(token: string, paths: string[]) => unknown>('lyrics-import:read', {
+    read: request<(token: string, paths: readonly string[]) => LyricsImportResult>('lyrics-import:read', {
       restart: 'work',
     }),
-    cancel: request<(token: string) => unknown>('lyrics-import:cancel'),
+    cancel: request<(token: string) => true>('lyrics-import:cancel'),
   },
   ombrixOnlineLyrics: {
     begin: request<(batch: unknown) => unknown>('online-lyrics:begin'),

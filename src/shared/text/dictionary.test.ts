@@ -31,6 +31,7 @@ const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[]
     texts: ['调', '就'],
     reason: 'Their English stands beside them.',
   },
+  { files: /^shared\/editing\/default-phrases\.ts$/, reason: 'Written into notes, whatever the language.' },
   { files: /^shared\/text\/product\.ts$/, reason: 'Names, and the description in the document’s head.' },
   { files: /^page\/preferences\//, texts: ['Language / 语言'], reason: 'Found by those who read only one.' },
   {

@@ -9,6 +9,7 @@ import { OutputTail } from '../jobs/output-tail'
 import { queuedImportWork } from '../jobs/queued-work'
 import { RequestKeys } from '../jobs/request-keys'
 import { startAudioProcess, type ToolOptions } from '../jobs/tool-process'
+import { damaged } from './declared-length'
 import { type PcmIntegrity, PcmPeaks } from './pcm-peaks'
 
 /** The largest share of damaged packets with which a file can still be mended. */
@@ -138,9 +139,7 @@ export class WavWaveformAnalyzer {
       const again = await this.#run(input, MAX_RECOVERABLE_ERROR_RATE, ['-f', 'null', '-'], signal)
       if (again.code === 0) return MAX_RECOVERABLE_ERROR_RATE
     }
-    const failure = audioError('无法完整解码此音频，请检查文件是否损坏或编码不受支持', 'invalid_audio')
-    failure.details = errors
-    throw failure
+    throw damaged(errors)
   }
 
   /** One thread for decoding and one for filters; only the first audio stream, as it is. */

@@ -20,6 +20,7 @@ import {
 import { type AudioDecodeResult, MAX_RECOVERABLE_ERROR_RATE } from './analyser'
 import type { AudioCheckRequest } from './check-request'
 import { type ContainerFacts, canVerifyFlacPcm, completeFlacPcm, declaredAudioData } from './container-facts'
+import { requireWholeLength } from './declared-length'
 import { currentRecord, isValidResult, mediaStat } from './media-status'
 import { mpegAudioInfo } from './mpeg-frames'
 
@@ -81,6 +82,7 @@ export async function checkStoredAudio(
   const { sampleRate, channels } = decoded
   request.enter('native_validating', { sampleRate, channels })
   if (!isValidResult(decoded)) throw audioError('音频处理组件返回无效数据', 'preparation_unavailable')
+  if (facts === null) await requireWholeLength(path, before.size, decoded, signal)
   const flacHeaderCorrection = await holdAgainst(facts, decoded, path, request, tools)
   const after = await mediaStat(path, signal)
   if (!sameFile(fileIdentity(before), after)) {

@@ -58,7 +58,7 @@ export function firstMpegFrame(
   path: string,
   size: number,
   signal?: AbortSignal,
-): Promise<(MpegFrame & MpegFacts) | null> {
+): Promise<(MpegFrame & MpegFacts & { seconds: number | null }) | null> {
   return readingRanges(path, size, signal, async (file) => {
     const tag = id3Length(await file.read(0, ID3_HEAD_BYTES))
     if (tag >= size) return null
@@ -70,9 +70,21 @@ export function firstMpegFrame(
       const next = at + frame.length
       const isFalseSync = frame.length > 0 && next + 4 <= window.length && !mpegFrameAt(window, next)
       if (isFalseSync) continue
-      const first = window.toString('latin1', at + 4, at + Math.max(frame.length, 64))
-      return { ...frame, vbr: frame.layer === 3 && /Xing|VBRI/.test(first) }
+      const first = window.subarray(at, at + Math.max(frame.length, 64))
+      const vbr = frame.layer === 3 && /Xing|VBRI/.test(first.toString('latin1', 4))
+      return { ...frame, vbr, seconds: declaredSeconds(first, frame) }
     }
     return null
   })
+}
+
+const HAS_FRAME_COUNT = 1
+
+/** An encoder that knows the whole song counts its frames in the first one. */
+function declaredSeconds(first: Buffer, { layer, sampleRate }: MpegFrame): number | null {
+  const at = Math.max(first.indexOf('Xing'), first.indexOf('Info'))
+  if (layer !== 3 || at < 0 || at + 12 > first.length) return null
+  if ((first.readUInt32BE(at + 4) & HAS_FRAME_COUNT) === 0) return null
+  const samplesPerFrame = sampleRate >= 32_000 ? 1152 : 576
+  return (first.readUInt32BE(at + 8) * samplesPerFrame) / sampleRate
 }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { basename, extname, isAbsolute, join } from 'node:path'
 import { VIDEO_DEMUXERS } from '#shared/media/formats'
 import { DISK_FULL } from '../../storage/write-failure'
+import { damaged, LENGTH_TOLERANCE_SECONDS } from '../checks/declared-length'
 import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { audioError, errorCode, MediaError } from '../jobs/errors'
 import { OutputTail } from '../jobs/output-tail'
@@ -66,7 +67,7 @@ function asExtractorFailure(error: unknown): MediaError {
 }
 
 /** Only the local file, opened by the demuxer of its extension: it can't name any other source. */
-const localInputArgs = (source: string, demuxer: string) => [
+const localInputArgs = (source: string, demuxer: string, options: readonly string[] = []) => [
   '-hide_banner',
   '-nostdin',
   '-y',
@@ -76,14 +77,23 @@ const localInputArgs = (source: string, demuxer: string) => [
   'file',
   '-f',
   demuxer,
+  ...options,
   '-i',
   source,
 ]
 
 const FIRST_AUDIO = /^ {2}Stream #0:\d+(?:\[[^\]]+\])?(?:\([^)]*\))?: Audio:\s*([^\s,]+)/m
 
+interface Probe {
+  codec: string
+  /** Of the whole file; 0 when it doesn't say. */
+  seconds: number
+}
+
+const DURATION = /^ {2}Duration: (\d+):(\d\d):(\d\d\.\d+)/m
+
 /** The codec of the first audio stream, which must give some sound. */
-async function probeFirstAudio(source: string, demuxer: string, pass: Pass): Promise<string> {
+async function probeFirstAudio(source: string, demuxer: string, pass: Pass): Promise<Probe> {
   const probe =
     '-map 0:a:0 -vn -sn -dn -t 0.1 -map_metadata -1 -map_chapters -1 -progress pipe:1 -nostats -f null -'
   let output: { stdout: string; stderr: string }
@@ -96,11 +106,33 @@ async function probeFirstAudio(source: string, demuxer: string, pass: Pass): Pro
     }
     throw error
   }
-  const times = [...output.stdout.matchAll(/^out_time_us=(\d+)/gm)].map(([, time]) => Number(time))
-  if (!times.some((time) => time > 0)) throw audioError('此视频的音轨为空，无法导入', 'empty_audio')
+  if (!timesOf(output.stdout).some((time) => time > 0))
+    throw audioError('此视频的音轨为空，无法导入', 'empty_audio')
   const input = output.stderr.split(/\r?\n(?=Output #0,)/)[0] ?? ''
-  return FIRST_AUDIO.exec(input)?.[1]?.toLowerCase() ?? 'unknown'
+  const [hours = 0, minutes = 0, seconds = 0] = (DURATION.exec(input) ?? []).slice(1).map(Number)
+  return {
+    codec: FIRST_AUDIO.exec(input)?.[1]?.toLowerCase() ?? 'unknown',
+    seconds: (hours * 60 + minutes) * 60 + seconds,
+  }
 }
+
+/** Reads the last seconds of every picture and sound stream, and says how much of them there is. */
+const READ_END = '-map 0:v? -map 0:a? -c copy -progress pipe:1 -nostats -f null -'.split(' ')
+
+/**
+ * A film whose download broke off still names its full length, and gives what it has without a word. In a whole
+ * one the picture goes on when the sound is over.
+ */
+async function requireEnd(source: string, demuxer: string, pass: Pass): Promise<void> {
+  const { stdout } = await runFfmpeg(
+    [...localInputArgs(source, demuxer, ['-sseof', '-3']), ...READ_END],
+    pass,
+  )
+  if (!timesOf(stdout).some((time) => time > 0)) throw damaged()
+}
+
+const timesOf = (progress: string) =>
+  [...progress.matchAll(/^out_time_us=(\d+)/gm)].map(([, time]) => Number(time))
 
 const NO_STREAM = /matches no streams|does not contain any stream|no audio streams/i
 
@@ -160,7 +192,7 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
     )
   try {
     await protectAudioOutput(folder, signal)
-    const codec = await probeFirstAudio(video, demuxer, probing)
+    const { codec, seconds } = await probeFirstAudio(video, demuxer, probing)
     try {
       await write(codec === 'aac' ? COPY : ENCODE)
     } catch (error) {
@@ -170,9 +202,9 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
       await write(ENCODE)
     }
     await checkSize(path, options)
-    if ((await probeFirstAudio(path, 'mov', probing)) !== 'aac') {
-      throw audioError('提取后的音频编码不受播放器支持', 'unsupported_audio')
-    }
+    const sound = await probeFirstAudio(path, 'mov', probing)
+    if (sound.codec !== 'aac') throw audioError('提取后的音频编码不受播放器支持', 'unsupported_audio')
+    if (seconds - sound.seconds > LENGTH_TOLERANCE_SECONDS) await requireEnd(video, demuxer, probing)
     return { path, fileName: `${basename(source, extension)}.m4a`, cleanup }
   } catch (error) {
     await cleanupAudioOutput(cleanup, error)

@@ -26,8 +26,8 @@ export interface ColorPaletteProps {
   /** The selected cards have different colours. */
   mixed?: boolean
   disabled?: boolean
-  /** None goes back to the default. */
-  onChange: (color: string | undefined) => void
+  /** None goes back to the default. While the operator is still choosing, every colour on the way comes too. */
+  onChange: (color: string | undefined, choosing?: boolean) => void
   /** By default the operator's own palette of the kind. */
   presets?: readonly string[] | undefined
   paletteKind?: 'card' | 'tag'
@@ -77,7 +77,7 @@ export function ColorPalette({
             aria-label={t('自定义颜色')}
             value={custom?.toLowerCase()}
             disabled={disabled}
-            onChange={(event) => onChange(event.target.value)}
+            onChange={(event) => onChange(event.target.value, true)}
           />
           <span className="cut">{t('自定义颜色')}</span>
         </label>

@@ -15,9 +15,8 @@ export function createCardEdits(ops: CardOps, card: Track, selected: readonly Tr
     )
   return {
     updateSelected: updater(selected),
-    updateSelectedMusicColor: updater(selected.filter(isAudioTrack)) as (
-      patch: Pick<Track, 'cardColor'> | Pick<Track, 'tagColor'>,
-    ) => void,
+    /** What only music has: a text card would come back as another record, and look edited. */
+    updateSelectedMusic: updater(selected.filter(isAudioTrack)),
     updateSelectedPrograms: updater(selected.filter(isProgramTrack)),
     updatePrimarySelected: updater([card]),
     updateCueRange: (side: 'in' | 'out', seconds: number) => ops.updateStageCueRange(card.id, side, seconds),

@@ -11,6 +11,8 @@ export interface Inspected {
   readonly cards: readonly Track[]
   readonly category: Category | undefined
   readonly locked: boolean
+  /** The card stays here while others are selected. */
+  readonly pinned: boolean
 }
 
 /** Shows the selected cards and changes them; the primary card decides which face it has. */

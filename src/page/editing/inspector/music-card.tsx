@@ -12,8 +12,11 @@ import { t } from '../../text/i18n'
 import { Waveform } from '../../waveform/waveform'
 import { CARD_EDITORS, type CardEditor } from './card-editors'
 import { type CardEdits, createCardEdits } from './card-edits'
+import { CardTexts } from './card-texts'
+import { ChannelCopy } from './channel-copy-section'
 import { Heading } from './heading'
 import type { Inspected } from './inspector'
+import { TrackSampleRate } from './sample-rate'
 import { agreementOf } from './several-cards'
 import { CueTimeInput } from './time-field'
 
@@ -22,9 +25,11 @@ interface MusicCardProps extends Inspected {
 }
 
 /** What every section needs. Without a card there are no edits, and all controls rest. */
-interface SectionProps {
+export interface SectionProps {
   readonly card: AudioTrack | undefined
   readonly edits: CardEdits | undefined
+  /** More than one card is selected, of whatever kind. */
+  readonly several: boolean
   /** How many music cards a change reaches. */
   readonly count: number
   readonly agreement: ReturnType<typeof agreementOf>
@@ -38,6 +43,7 @@ export function MusicCard({ card, cards, category, locked }: MusicCardProps) {
   const section: SectionProps = {
     card,
     edits: card && createCardEdits(ops, card, cards),
+    several: cards.length > 1,
     count: music.length,
     agreement: agreementOf(music),
     disabled: !card || locked,
@@ -47,12 +53,16 @@ export function MusicCard({ card, cards, category, locked }: MusicCardProps) {
   return (
     <>
       <div className="panel-scroll">
-        <Heading category={several ? undefined : category}>{several || t('已选音乐')}</Heading>
+        <Heading category={several ? undefined : category} count={cards.length} locked={locked}>
+          {several || t('已选音乐')}
+        </Heading>
         <Facts card={card} />
         <Editors list={CARD_EDITORS.afterFacts} card={card} />
-        <Range {...section} several={cards.length > 1} />
+        <CardTexts {...section} />
+        <Range {...section} />
         <Switches {...section} />
         <Levels {...section} />
+        <ChannelCopy {...section} />
         <Editors list={CARD_EDITORS.atEnd} card={card} />
         <p className="note">{t('单击选中当前音乐 · 拖动框选可批量设置')}</p>
       </div>
@@ -72,6 +82,7 @@ function Facts({ card }: { card: AudioTrack | undefined }) {
           {card.format && <span>{card.format}</span>}
           <span>{t(STATUS[card.status])}</span>
           <span>{formatTime(playbackSeconds(card.duration, card.playbackRate))}</span>
+          <TrackSampleRate mediaId={card.compatibilityPlayback?.originalMediaId ?? card.mediaId} />
         </p>
       )}
       {card?.error && <p className="card-error">{t(card.error)}</p>}
@@ -101,7 +112,7 @@ function waveformNote(card: AudioTrack | undefined): string {
   return card.waveform ? '暂无波形预览' : '正在分析波形…'
 }
 
-function Range({ card, edits, disabled, several }: SectionProps & { several: boolean }) {
+function Range({ card, edits, disabled, several }: SectionProps) {
   const duration = card?.duration || 1
   const start = card ? cueStart(card) : 0
   const end = card ? cueEnd(card) : 0
@@ -185,14 +196,14 @@ function Switches({ edits, count, agreement, disabled }: SectionProps) {
         hint={hint('曲目结束后重新播放')}
         on={agreement.loop}
         disabled={disabled}
-        onChange={(loop) => edits?.updateSelected({ loop })}
+        onChange={(loop) => edits?.updateSelectedMusic({ loop })}
       />
       <SwitchRow
         title={t('独奏模式')}
         hint={hint('播放时停止其他音乐')}
         on={agreement.solo}
         disabled={disabled}
-        onChange={(solo) => edits?.updateSelected({ solo })}
+        onChange={(solo) => edits?.updateSelectedMusic({ solo })}
       />
     </section>
   )
@@ -216,7 +227,7 @@ function Levels({ card, edits, count, agreement: { mixed }, disabled }: SectionP
             step={0.1}
             value={card?.[field] ?? 0}
             disabled={disabled}
-            onChange={(seconds) => edits?.updateSelected({ [field]: seconds })}
+            onChange={(seconds) => edits?.updateSelectedMusic({ [field]: seconds })}
           />
           <span className="value figure">
             {mixed[field] ? t('多值') : t('{0} 秒', [(card?.[field] ?? 0).toFixed(1)])}
@@ -230,7 +241,7 @@ function Levels({ card, edits, count, agreement: { mixed }, disabled }: SectionP
           step={1}
           value={volume}
           disabled={disabled}
-          onChange={(volumeRatio) => edits?.updateSelected({ volumeRatio })}
+          onChange={(volumeRatio) => edits?.updateSelectedMusic({ volumeRatio })}
         />
         <span className="value figure">{mixed.volumeRatio ? t('多值') : `${Math.round(volume)}%`}</span>
       </div>

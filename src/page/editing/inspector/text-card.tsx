@@ -10,11 +10,13 @@ interface TextCardProps extends Inspected {
 }
 
 /** The inspector's face for notes and programme sheets: their text is the largest thing in it. */
-export function TextCard({ card, category }: TextCardProps) {
+export function TextCard({ card, cards, category, locked }: TextCardProps) {
   const isProgram = card.kind === 'program'
   return (
     <>
-      <Heading category={category}>{t(isProgram ? '节目单' : '提示卡')}</Heading>
+      <Heading category={category} count={cards.length} locked={locked}>
+        {t(isProgram ? '节目单' : '提示卡')}
+      </Heading>
       <div className="text-card-paper" style={cueDocumentStyle(card)}>
         <RichCueText card={card} />
       </div>

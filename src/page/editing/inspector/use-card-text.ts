@@ -1,6 +1,6 @@
 import { type ChangeEvent, type CompositionEvent, type FocusEvent, useRef, useState } from 'react'
 
-interface CardText {
+export interface CardText {
   /** What the card holds, as it was last drawn. */
   value: string
   /** A text as the card may hold it. */

@@ -47,13 +47,15 @@ export function createShortcuts({ env, store, guards, ops }: PlayerCore): Shortc
     return { ok: false, message }
   }
 
-  function feedback(plan: AcceptedShortcutPlan, otherwise: string): string {
-    const { replaced } = plan
-    if (replaced.length === 0) return t(otherwise)
+  function nameOwners(replaced: readonly ReplacedShortcut[], nameOf: typeof ownerLabel): string {
     const separator = preferences.get().locale === 'en' ? ', ' : '、'
-    const names = replaced.slice(0, NAMED).map(ownerLabel).join(separator)
-    const owner = replaced.length > NAMED ? t('{0}等{1}项', [names, replaced.length]) : names
-    return t('{0}快捷键已被替换', [owner])
+    const names = replaced.slice(0, NAMED).map(nameOf).join(separator)
+    return replaced.length > NAMED ? t('{0}等{1}项', [names, replaced.length]) : names
+  }
+
+  function feedback({ replaced }: AcceptedShortcutPlan, otherwise: string): string {
+    if (replaced.length === 0) return t(otherwise)
+    return t('{0}快捷键已被替换', [nameOwners(replaced, ownerLabel)])
   }
 
   function commit(plan: AcceptedShortcutPlan, otherwise: string): ShortcutAnswer {
@@ -81,6 +83,14 @@ export function createShortcuts({ env, store, guards, ops }: PlayerCore): Shortc
       const plan = planShortcutAssignment(owners(), target, chord)
       if (!plan.ok) return refuse(REFUSED[plan.reason])
       return commit(plan, chord ? '快捷键已更新' : '快捷键已清除')
+    },
+    shortcutHolders(target, chord) {
+      const plan = planShortcutAssignment(owners(), target, chord)
+      if (!plan.ok) return ''
+      // In its own show the card alone says enough.
+      return nameOwners(plan.replaced, (owner) =>
+        owner.trackTitle ? t('“{0}”的播放按键', [shorten(owner.trackTitle)]) : ownerLabel(owner),
+      )
     },
     resetShortcuts: () => commit(planShortcutReset(owners()), '已恢复默认快捷键'),
   }

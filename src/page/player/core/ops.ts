@@ -1,7 +1,6 @@
 import type { MonitorSettings } from '#shared/audio/monitor-settings'
 import type { ShortcutTarget } from '#shared/keyboard/assignment'
 import type { ShortcutChord } from '#shared/keyboard/shortcuts'
-import type { Stop } from '#shared/scope'
 import type {
   NavigationDirection,
   NavigationScope,
@@ -78,17 +77,7 @@ export interface SessionOps {
   failPlayback(track: Track, deck: Deck, message: string): void
 }
 
-export interface ImportedCheckOptions {
-  /** The import that the cards came with; its cancellation ends the checks. */
-  readonly transfer: { readonly signal: AbortSignal; onCancel(handler: () => unknown): Stop }
-  onProgress(done: number, total: number): void
-  /** The desktop half doesn't confirm yet that the checks are over: the operator can cancel them again. */
-  onUnconfirmed(): void
-}
-
 export interface RestoreOps {
-  /** Checks the cards of an imported show; completes when no check of them can run any more. */
-  verifyRestoredTracks(tracks: readonly Track[], options: ImportedCheckOptions): Promise<void>
   /** The card still waits for its media check, or for the answer to reach the library. */
   isRestoredResourcePending(id: string): boolean
   /** Checks these cards before all others; answers those that still exist, as they are now. */
@@ -103,6 +92,15 @@ export interface SavingOps {
   saveDesktopState(snapshot: PersistedState): Promise<{ ok: boolean }>
   /** Writes what changed since the last write; without `force` at most every 2 s. Fails when the write does. */
   saveNow(force: boolean): Promise<void>
+  /**
+   * Writes the library as it will be, and lets `show` change the window as soon as that is safe on the disk; nothing
+   * else is written in between. Fails when the write does, and then nothing has changed.
+   */
+  saveAhead(
+    projects: readonly Project[],
+    view: Pick<PersistedState, 'activeCategoryId' | 'selectedId'>,
+    show: () => void,
+  ): Promise<void>
   /** A change is waiting to be written. */
   savePending(): boolean
 }
@@ -112,6 +110,8 @@ export interface UpkeepOps {
   wakeWaveformRecovery(): void
   /** Stored media that nothing names any more can go soon. */
   requestMediaCollection(): void
+  /** The same now, unless something brings media in. Fails when the desktop side does. */
+  collectMedia(): Promise<void>
 }
 
 export interface DeckOps {
@@ -302,6 +302,8 @@ export interface ShortcutAnswer {
 export interface ShortcutOps {
   assignShortcut(target: ShortcutTarget, chord: ShortcutChord | null): ShortcutAnswer
   resetShortcuts(): ShortcutAnswer
+  /** Who would lose the key to this target, as a list in the operator's language; empty when nobody has it. */
+  shortcutHolders(target: ShortcutTarget, chord: ShortcutChord): string
 }
 
 /**

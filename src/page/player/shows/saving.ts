@@ -49,6 +49,8 @@ export function createSaving(core: PlayerCore): SavingOps {
   let pass = 0
   let timer: Stop | null = null
   let preparation: Stop | null = null
+  /** A library on its way to the disk that the window shows only afterwards. */
+  let ahead: Promise<void> | null = null
 
   const cancelTimer = () => {
     timer?.()
@@ -68,6 +70,12 @@ export function createSaving(core: PlayerCore): SavingOps {
     const fields = Object.keys(next) as (keyof PersistedState)[]
     if (!latest || fields.some((field) => !Object.is(next[field], latest![field]))) latest = next
     return latest
+  }
+
+  /** What the window shows once nothing is being written ahead of it: else an older library would follow a newer one. */
+  async function settledSnapshot(): Promise<PersistedState> {
+    while (ahead) await ahead.catch(() => {})
+    return snapshot()
   }
 
   const maySave = () => store.get().restore === 'done'
@@ -92,7 +100,7 @@ export function createSaving(core: PlayerCore): SavingOps {
     timer = env.timer(ms, async () => {
       timer = null
       try {
-        await write(snapshot())
+        await write(await settledSnapshot())
         if (own === pass) store.set({ saveState: 'saved' })
       } catch {
         if (own !== pass || scope.ended) return
@@ -172,7 +180,7 @@ export function createSaving(core: PlayerCore): SavingOps {
   async function saveUntilStill(): Promise<void> {
     try {
       for (let tries = 0; tries < CLOSE_TRIES; tries++) {
-        const state = snapshot()
+        const state = await settledSnapshot()
         await ops.saveDesktopState(state).catch(() => {
           throw new Error(MESSAGES.notSavedAtClose)
         })
@@ -206,9 +214,21 @@ export function createSaving(core: PlayerCore): SavingOps {
       }
       return answer
     },
+    async saveAhead(projects, view, show) {
+      const { selection: _, ...workspace } = store.get()
+      const preparedProjects = prepare(projects, { omitCachedLevels })
+      const library = makePersistedState(projects, { ...workspace, ...view }, { preparedProjects })
+      const saving = write(library).then(show)
+      ahead = saving
+      try {
+        await saving
+      } finally {
+        if (ahead === saving) ahead = null
+      }
+    },
     async saveNow(force) {
       if (!maySave()) return
-      const state = snapshot()
+      const state = await settledSnapshot()
       const { lastSaved } = memory
       const recent = lastSaved && env.wallClock() - lastSaved.at < CHECKPOINT_MS
       if (lastSaved?.snapshot === state || (!force && recent)) return

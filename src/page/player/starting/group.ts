@@ -17,6 +17,12 @@ interface BusPart {
 export function createGroup(core: PlayerCore): GroupOps {
   const { store, memory, library, guards, moments, derived, ops } = core
 
+  /** Refused without a word, such as a card that is being deleted: the others start without it. */
+  function staysBehind(track: AudioTrack): boolean {
+    const refusal = guards.start(track, 'request')
+    return refusal !== null && refusal.message === undefined
+  }
+
   const latestAudio = (tracks: readonly Track[]) =>
     [...new Set(tracks.map((track) => track.id))]
       .map((id) => library.track(id))
@@ -74,7 +80,7 @@ export function createGroup(core: PlayerCore): GroupOps {
   return {
     async playTrackGroup({ tracks = derived.readSelection().tracks, admission } = {}) {
       const asked = store.get()
-      const members = latestAudio(tracks)
+      const members = latestAudio(tracks).filter((track) => !staysBehind(track))
       if (members.length > PLAYBACK_LIMIT) return ops.notify(PLAYBACK_LIMIT_MESSAGE)
       if (monitorUnknown(core, members)) return
 

@@ -6,9 +6,11 @@ import { isBusyDeck, type PlayerCore } from '../core/core'
 import type { UpkeepOps } from '../core/ops'
 
 /** Lets decks of deleted cards go, and tells the desktop side which stored media are still needed. */
-export function createMediaCollection(core: PlayerCore): Pick<UpkeepOps, 'requestMediaCollection'> {
+export function createMediaCollection(
+  core: PlayerCore,
+): Pick<UpkeepOps, 'requestMediaCollection' | 'collectMedia'> {
   const { store, memory, library, guards, pins, engine, desktop, scope, ops } = core
-  if (!desktop) return { requestMediaCollection() {} }
+  if (!desktop) return { requestMediaCollection() {}, async collectMedia() {} }
 
   function mayCollect(): boolean {
     const sounds = [...engine.decks.values()].some(isBusyDeck)
@@ -41,11 +43,16 @@ export function createMediaCollection(core: PlayerCore): Pick<UpkeepOps, 'reques
     return [...new Set(needed)]
   }
 
+  async function collectMedia(): Promise<void> {
+    // Media that are being brought in belong to no card yet.
+    if (!guards.busy()) await desktop!.ombrixDesktop.garbageCollectMedia(neededMedia())
+  }
+
   const scheduler = createMediaCollectionScheduler(core.env, async () => {
     if (!mayCollect()) return
     forgetDeletedCards()
-    await desktop.ombrixDesktop.garbageCollectMedia(neededMedia())
+    await collectMedia()
   })
   scope.add(() => scheduler.dispose())
-  return { requestMediaCollection: scheduler.request }
+  return { requestMediaCollection: scheduler.request, collectMedia }
 }

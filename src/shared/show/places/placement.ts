@@ -33,7 +33,7 @@ export interface TrackCopy {
 }
 
 /** Turns a sorted show into one sorted by hand that looks the same. */
-function fixedAsItLooks(project: Project): Project {
+export function fixedAsItLooks(project: Project): Project {
   if (sortModeOf(project) === 'manual') return project
   const sizes = new Map<string, number>()
   const tracks = categoryItems(project, null).map((track, position) => {

@@ -1,0 +1,47 @@
+import { isCanceled } from '../jobs/cancellation'
+import { audioError } from '../jobs/errors'
+import { mp4Seconds } from './mp4-length'
+import { firstMpegFrame } from './mpeg-frames'
+import { oggSeconds } from './ogg-length'
+import { readingRanges } from './positioned-reads'
+
+/** Encoders round to whole packets and count silence that nobody hears. */
+export const LENGTH_TOLERANCE_SECONDS = 0.5
+
+export const damaged = (details?: string) => {
+  const failure = audioError('无法完整解码此音频，请检查文件是否损坏或编码不受支持', 'invalid_audio')
+  if (details) failure.details = details
+  return failure
+}
+
+/**
+ * Holds a decode against the length that Ogg, MP4 and MP3 files declare: their decoders pass over what is lost
+ * without a word, and a download that broke off plays like a whole song until its sudden end.
+ */
+export async function requireWholeLength(
+  path: string,
+  size: number,
+  decoded: { duration: number },
+  signal?: AbortSignal,
+): Promise<void> {
+  const declared = await declaredSeconds(path, size, signal)
+  if (declared !== null && declared - decoded.duration > LENGTH_TOLERANCE_SECONDS) {
+    throw damaged(`${declared} s declared, ${decoded.duration} s decoded`)
+  }
+}
+
+/** Null where the container says nothing, or nothing that can be read. */
+async function declaredSeconds(path: string, size: number, signal?: AbortSignal): Promise<number | null> {
+  try {
+    const seconds = await readingRanges(
+      path,
+      size,
+      signal,
+      async (file) => (await oggSeconds(file)) ?? (await mp4Seconds(file)),
+    )
+    return seconds ?? (await firstMpegFrame(path, size, signal))?.seconds ?? null
+  } catch (error) {
+    if (isCanceled(error)) throw error
+    return null
+  }
+}

@@ -1,0 +1,65 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openLibrary } from '../testing/library'
+import { damage, makeTones, temporaryFolder } from '../testing/tones'
+
+const MUSIC = {
+  'vorbis.ogg': '-c:a libvorbis',
+  'joined-late.ogg': '-c:a libvorbis -output_ts_offset 100',
+  'opus.opus': '',
+  'constant.mp3': '',
+  'variable.mp3': '-q:a 2',
+  'aac.m4a': '-movflags +faststart',
+}
+
+/** Keeps two seconds of the sound in an MP4 file, as an editor does that copies nothing. */
+async function shorten(path: string): Promise<void> {
+  const bytes = await readFile(path)
+  bytes.writeUInt32BE(2000, bytes.indexOf('elst') + 12)
+  await writeFile(path, bytes)
+}
+
+test('music that comes out shorter than it should be is damaged; unusual files are not', async () => {
+  const folder = await temporaryFolder()
+  const paths = await makeTones(folder, MUSIC, { seconds: 8 })
+  await makeTones(folder, { 'edited.m4a': '' }, { seconds: 8, frequency: 300 })
+  await shorten(join(folder, 'edited.m4a'))
+  const broken: string[] = []
+  for (const [at, path] of paths.entries()) {
+    const bytes = await readFile(path)
+    broken.push(join(folder, `half ${Object.keys(MUSIC)[at]}`))
+    await writeFile(broken.at(-1)!, bytes.subarray(0, bytes.length / 2))
+  }
+  await writeFile(join(folder, 'one byte.ogg'), await readFile(join(folder, 'vorbis.ogg')))
+  await damage(join(folder, 'one byte.ogg'), [0.5], 1)
+  broken.push(join(folder, 'one byte.ogg'))
+
+  const { library, bringIn } = await openLibrary()
+  const outcomeOf = async (path: string) => {
+    const { id } = await bringIn(path)
+    return library.checks.inspectMediaAsset(id).then(
+      ({ duration }) => Math.round(duration),
+      (error) => error.code,
+    )
+  }
+  for (const path of paths) expect([path, await outcomeOf(path)]).toEqual([path, 8])
+  expect(await outcomeOf(join(folder, 'edited.m4a'))).toBe(2)
+  for (const path of broken) expect([path, await outcomeOf(path)]).toEqual([path, 'invalid_audio'])
+})
+
+test('a film whose download broke off is refused; one whose sound ends before the picture is not', async () => {
+  const folder = await temporaryFolder()
+  const picture = { with: '-f lavfi -i color=size=64x64:rate=5:duration=12' }
+  const films = { 'film.mkv': '-c:v mpeg4', 'film.mp4': '-c:v mpeg4 -movflags +faststart' }
+  const paths = await makeTones(folder, films, { ...picture, seconds: 8 })
+  const { bringIn } = await openLibrary()
+  expect((await bringIn(...paths)).errors).toEqual([])
+  for (const path of paths) {
+    const bytes = await readFile(path)
+    await writeFile(path, bytes.subarray(0, bytes.length / 2))
+  }
+  const { errors } = await bringIn(...paths)
+  const told = '无法完整解码此音频，请检查文件是否损坏或编码不受支持'
+  expect(errors.map(({ message }) => message)).toEqual([told, told])
+})

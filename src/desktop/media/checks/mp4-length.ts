@@ -1,0 +1,89 @@
+import type { RangeReader } from './positioned-reads'
+
+interface Box {
+  type: string
+  /** Where its content begins and ends. */
+  from: number
+  to: number
+}
+
+/** The boxes of a range, one after the other; what runs past the end of the file is cut there. */
+async function* boxes(file: RangeReader, { from, to }: Pick<Box, 'from' | 'to'>): AsyncGenerator<Box> {
+  for (let at = from; at + 8 <= to; ) {
+    const head = await file.read(at, 16)
+    if (head.length < 8) return
+    const short = head.readUInt32BE(0)
+    const isLong = short === 1 && head.length === 16
+    const size = short === 0 ? to - at : isLong ? Number(head.readBigUInt64BE(8)) : short
+    const body = at + (isLong ? 16 : 8)
+    if (size < body - at) return
+    yield { type: head.toString('latin1', 4, 8), from: body, to: Math.min(to, at + size) }
+    at += size
+  }
+}
+
+/** Follows a path of types, each the first of its kind. */
+async function boxAt(file: RangeReader, within: Pick<Box, 'from' | 'to'>, ...types: string[]) {
+  let found: Pick<Box, 'from' | 'to'> | null = within
+  for (const type of types) {
+    let next: Box | null = null
+    if (found) {
+      for await (const box of boxes(file, found)) {
+        if (box.type !== type) continue
+        next = box
+        break
+      }
+    }
+    found = next
+  }
+  return found
+}
+
+/** Units a second and length of a header box, in seconds; null while it is unknown, as in a stream. */
+async function readClock(file: RangeReader, box: Pick<Box, 'from' | 'to'> | null) {
+  if (!box) return null
+  const body = await file.read(box.from, 32)
+  if (body.length < 32) return null
+  const isLong = body[0] === 1
+  const rate = body.readUInt32BE(isLong ? 20 : 12)
+  const length = isLong ? Number(body.readBigUInt64BE(24)) : body.readUInt32BE(16)
+  return rate > 0 ? { rate, seconds: length / rate } : null
+}
+
+/** Seconds that an edit list leaves of its track; 0 when it only shifts the whole. */
+async function editedSeconds(
+  file: RangeReader,
+  list: Pick<Box, 'from' | 'to'>,
+  rate: number,
+): Promise<number> {
+  const body = await file.read(list.from, Math.min(list.to - list.from, 65_536))
+  if (body.length < 8) return 0
+  const isLong = body[0] === 1
+  const entry = isLong ? 20 : 12
+  let units = 0
+  for (let at = 8; at + entry <= body.length; at += entry) {
+    const isPause = isLong ? body.readBigInt64BE(at + 8) < 0n : body.readInt32BE(at + 4) < 0
+    if (!isPause) units += isLong ? Number(body.readBigUInt64BE(at)) : body.readUInt32BE(at)
+  }
+  return units / rate
+}
+
+/** Seconds of the first sound track in a file of the MP4 family, up to its last sample. Null for other files. */
+export async function mp4Seconds(file: RangeReader): Promise<number | null> {
+  const whole = { from: 0, to: file.size }
+  const brand = await file.read(4, 4)
+  if (brand.toString('latin1') !== 'ftyp') return null
+  const movie = await boxAt(file, whole, 'moov')
+  if (!movie) return null
+  const clock = await readClock(file, await boxAt(file, movie, 'mvhd'))
+  for await (const track of boxes(file, movie)) {
+    if (track.type !== 'trak') continue
+    const handler = await boxAt(file, track, 'mdia', 'hdlr')
+    if (!handler || (await file.read(handler.from + 8, 4)).toString('latin1') !== 'soun') continue
+    const media = await readClock(file, await boxAt(file, track, 'mdia', 'mdhd'))
+    const edits = await boxAt(file, track, 'edts', 'elst')
+    const edited = edits && clock ? await editedSeconds(file, edits, clock.rate) : 0
+    return media && (edited > 0 ? Math.min(edited, media.seconds) : media.seconds)
+  }
+  return null
+}
