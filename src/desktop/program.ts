@@ -10,6 +10,7 @@ import { createContext } from './create-context'
 import { userDataFolder } from './data-folders'
 import { createLog, logUncaught } from './diagnostics/log'
 import { diagnosticsSubject } from './diagnostics/subject'
+import { editingSubject } from './editing/subject'
 import { effectsSubject } from './effects/subject'
 import type { DesktopHost, HostWindow } from './host/host'
 import { lyricsSubject } from './lyrics/subject'
@@ -97,6 +98,7 @@ const subjectsOf = (context: DesktopContext): Subject[] => [
   onlineSubject(context),
   packagesSubject(context),
   preferencesSubject(context),
+  editingSubject(context),
   scheduleSubject(),
   settingsSubject(context),
 ]

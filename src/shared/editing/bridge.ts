@@ -1,8 +1,10 @@
 import { request } from '#shared/bridge/kinds'
+import type { CueQuickPhrasesPatch, CueQuickPhrasesResult, CueQuickPhrasesState } from './quick-phrases'
 
 export const editingBridge = {
   ombrixDesktop: {
-    getCueQuickPhrases: request<() => unknown>('cue-phrases:get'),
-    saveCueQuickPhrases: request<(patch: unknown) => unknown>('cue-phrases:save'),
+    /** Rejects when there is a library that can't be read. */
+    getCueQuickPhrases: request<() => CueQuickPhrasesState>('cue-phrases:get'),
+    saveCueQuickPhrases: request<(patch: CueQuickPhrasesPatch) => CueQuickPhrasesResult>('cue-phrases:save'),
   },
 }
