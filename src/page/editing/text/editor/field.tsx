@@ -1,15 +1,13 @@
 import { type DragEvent, type MouseEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { MARK, marked } from '../../../marks'
 import { t } from '../../../text/i18n'
+import { CUE_PHRASE_DRAG_TYPE } from '../../phrases/cue-quick-phrases'
 import { MAX_CUE_TEXT } from '../runs'
 import { bindField, type FieldParts } from './bind-field'
 import type { CueDocument } from './document'
 import { cueDropCaret, type DropCaret } from './drop-caret'
 import { EditMenu, type EditMenuPlace } from './edit-menu'
 import { createMirror } from './mirror'
-
-/** The kind of data under which a phrase is dragged. */
-export const CUE_PHRASE_DRAG_TYPE = 'application/x-ombrix-cue-phrase'
 
 interface CueFieldProps {
   cue: CueDocument
@@ -91,7 +89,9 @@ export function CueField({ cue, program, disabled, readOnly, dragged }: CueField
         {...marked(MARK.noteEditor, MARK.keyExempt)}
       />
       <div ref={paper} className="cue-mirror" aria-hidden="true" />
-      {caret && <i className="cue-drop-caret" style={{ ...caret }} />}
+      {caret && (
+        <i className="cue-drop-caret" style={{ left: caret.left, top: caret.top, height: caret.height }} />
+      )}
       {menu && (
         <EditMenu
           place={menu}

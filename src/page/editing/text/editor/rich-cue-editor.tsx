@@ -3,6 +3,7 @@ import type { TextTrack } from '#shared/show/records'
 import { MARK, marked } from '../../../marks'
 import { useUiPreferences } from '../../../preferences/store'
 import { t } from '../../../text/i18n'
+import { CueQuickPhrases } from '../../phrases/cue-quick-phrases'
 import { cueCardStyle, cueDocumentStyle } from '../cue-style'
 import './rich-cue-editor.css'
 import { type CueDocument, createCueDocument, type TextPatch } from './document'
@@ -39,6 +40,7 @@ function CueEditor({
   bodyOnly = false,
   hideFormatting = false,
   toolbarId,
+  quickPhrases = false,
 }: RichCueEditorProps) {
   useUiPreferences()
   const host = { track, disabled, onUpdate }
@@ -54,6 +56,18 @@ function CueEditor({
     >
       {tools && (
         <CueTools {...host} cue={cue} expanded={expanded} onBackground={onBackground} id={toolbarId} />
+      )}
+      {tools && quickPhrases && track.kind === 'note' && (
+        <CueQuickPhrases
+          disabled={disabled}
+          onInsert={(text, kind) => cue.insertPhrase(text, { kind })}
+          onDragBegin={(text) => {
+            dragged.current = text
+          }}
+          onDragFinish={() => {
+            dragged.current = null
+          }}
+        />
       )}
       <CueField
         cue={cue}
