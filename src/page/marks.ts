@@ -36,6 +36,7 @@ export const CLASS = {
   floatingWindow: 'pro-floating-window',
   recordingStudio: 'recording-studio',
   fontControl: 'track-font-control',
+  operationProgress: 'operation-progress',
 
   // Header
   /** The empty room between brand and save state; set by the header, watched by the drag-region recovery. */

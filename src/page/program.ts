@@ -5,6 +5,7 @@ import { createEditingViews } from './editing/views'
 import { createOutputFx } from './effects/output-fx'
 import { createKeyboardCommands } from './keyboard/commands'
 import { createLyrics } from './lyrics/lyrics'
+import { createPackages, type Packages } from './packages/packages'
 import { createPlayer, type PlayerHost } from './player/player'
 
 /**
@@ -14,14 +15,21 @@ import { createPlayer, type PlayerHost } from './player/player'
 export function createProgram(host: PlayerHost) {
   const monitorSettings = createMonitorSettings(host)
   const editing = createEditingState()
-  const player = createPlayer(host, { monitorSettings, editing })
+  const player = createPlayer(host, {
+    monitorSettings,
+    editing,
+    openPackage: (handle) => void packages.pickShowPackage(handle),
+  })
+  const effects = createOutputFx(player)
+  const packages: Packages = createPackages(player, { effects })
   recordCommands(player)
   return {
     monitorSettings,
     editing: createEditingViews(player, editing),
     commands: createKeyboardCommands(player),
     lyrics: createLyrics(player),
-    effects: createOutputFx(player),
+    effects,
+    packages,
     // Last, so that the compiler refuses a subject with a name that the Player has already.
     ...player,
   }

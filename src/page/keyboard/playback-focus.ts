@@ -28,6 +28,7 @@ const SCOPE = [
     CLASS.floatingWindow,
     CLASS.recordingStudio,
     CLASS.fontControl,
+    CLASS.operationProgress,
   ].map(byClass),
 ].join(', ')
 

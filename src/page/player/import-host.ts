@@ -2,7 +2,7 @@ import type { ImportHost } from '../media/import/import-host'
 import type { PlayerCore } from './core/core'
 
 /** The Player as an import sees it. */
-export function createImportHost(core: PlayerCore): ImportHost {
+export function createImportHost(core: PlayerCore, openPackage: ImportHost['openPackage']): ImportHost {
   const { env, scope, desktop, store, memory, engine, guards, endings, ops } = core
   guards.add({ busy: () => store.get().importBusy })
   endings.add(() => ops.endImport())
@@ -29,5 +29,6 @@ export function createImportHost(core: PlayerCore): ImportHost {
     },
     closing: () => memory.closing,
     obstacle: () => guards.imports(),
+    openPackage,
   }
 }

@@ -1,4 +1,5 @@
 import type { DesktopBridge } from '#shared/bridge/table'
+import type { DropHandle } from '#shared/media/bridge'
 import { Scope } from '#shared/scope'
 import { PlaybackCapacity } from '../audio/capacity'
 import { playbackClock } from '../audio/clock'
@@ -88,13 +89,15 @@ export interface Player {
 }
 
 interface Subjects {
+  /** Looks into a show package that was dropped on the window. */
+  readonly openPackage: (handle: DropHandle) => void
   readonly monitorSettings: MonitorSettingsService
   readonly editing: EditingState
 }
 
 export function createPlayer(
   { audio, env, desktop }: PlayerHost,
-  { monitorSettings, editing }: Subjects,
+  { monitorSettings, editing, openPackage }: Subjects,
 ): Player {
   const scope = new Scope()
   scope.add(() => monitorSettings.dispose())
@@ -183,7 +186,7 @@ export function createPlayer(
     createSaving(core),
     createMediaCollection(core),
     createWaveformUpkeep(core),
-    createImports(createImportHost(core)),
+    createImports(createImportHost(core, openPackage)),
     createEditing(player, editing),
   )
   Object.assign(core.ops, behindDoors(operations, core.guards))

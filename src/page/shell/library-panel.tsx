@@ -5,6 +5,9 @@ import { isAudioTrack } from '#shared/show/records'
 import { Notice } from '../controls/surfaces/notice'
 import type { SourceLabel } from '../library/cards/card-state'
 import { Library } from '../library/library'
+import { ResumeButton } from '../packages/resume-button'
+import { isPutAway } from '../packages/state'
+import { usePackages } from '../packages/use-packages'
 import { useDerived, useGuards, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
@@ -30,7 +33,8 @@ export function LibraryPanel({ platform }: { platform: string }) {
   const categoryName = activeProject?.categories.find(({ id }) => id === activeCategoryId)?.name ?? ALL_MUSIC
   const sequential = sequentialInCategory(activeProject, activeCategoryId)
   const abnormal = useAbnormalCount()
-  const hasFeedback = usePlayerState((state) => state.infoNotice !== null || state.projectSwitchPending)
+  const hasNews = usePlayerState((state) => state.infoNotice !== null || state.projectSwitchPending)
+  const hasFeedback = usePackages(isPutAway) || hasNews
 
   return (
     <Library
@@ -137,6 +141,7 @@ function LibraryFeedback() {
   return (
     <>
       {switching && <p role="status">{t('正在切换演出项目')}</p>}
+      <ResumeButton />
       {message !== null && <Notice message={message} onClose={() => ops.closeNotice('info')} />}
     </>
   )

@@ -4,6 +4,9 @@ import { PlayKeyDialog } from '../editing/dialogs/play-key-dialog'
 import { StandbyDestinationDialog } from '../editing/dialogs/standby-dialog'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
+import { PackageWindow } from '../packages/package-window'
+import { TransferProgress } from '../packages/transfer-progress'
+import { usePackages } from '../packages/use-packages'
 import type { PlayerState } from '../player/core/state'
 import { useDerived, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
@@ -68,6 +71,8 @@ export function MainWindow() {
         <EditDialog />
         <StandbyDestinationDialog />
         <PlayKeyDialog />
+        <TransferProgress />
+        <PackageWindow />
       </AppShell>
     </>
   )
@@ -81,7 +86,8 @@ function statusText(state: PlayerState, errors: number, selectedReady: boolean):
 }
 
 function WindowHeader() {
-  const { store, ops, desktop, platform } = usePlayer()
+  const { store, ops, desktop, platform, packages } = usePlayer()
+  const work = usePackages((state) => state.work)
   const errors = useDerived((derived) => derived.errorCount())
   const status = useDerived((derived) =>
     statusText(store.get(), errors, derived.readSelection().selected?.status === 'ready'),
@@ -96,6 +102,11 @@ function WindowHeader() {
       saveState={usePlayerState((state) => state.saveState)}
       showLocked={usePlayerState((state) => state.showLocked)}
       fullScreen={usePlayerState((state) => state.windowFullScreen)}
+      packageBusy={work === 'preview' ? null : work === 'folder' ? 'export' : work}
+      {...(desktop && {
+        onExportShow: packages.prepareShowExport,
+        onImportShow: packages.handleImportShow,
+      })}
       onToggleLock={ops.toggleShowLock}
       onLocateError={ops.locateFirstError}
       onToggleFullScreen={ops.toggleFullScreen}

@@ -10,3 +10,5 @@ export const PRODUCT_DESCRIPTION = '为演出现场打造的快速、可靠、�
 export const VERSION: string = version
 /** As people read it. */
 export const DISPLAY_VERSION = `${version}${EDITION}`
+/** What a folder of exported music is called, as a source text. */
+export const MUSIC_FOLDER_NAME = `${HOUSE_NAME}音乐`

@@ -13,6 +13,8 @@ export interface DialogProps extends Omit<ComponentProps<'div'>, 'ref' | 'title'
   onClose: () => void
   /** Work runs that closing would cut off: nothing closes the dialog meanwhile. */
   busy?: boolean
+  /** What the button in the header does, when it only puts the dialog away; null when it has none. */
+  closeLabel?: string | null
   /** What has the focus at first; by default the first control. */
   firstFocus?: FirstFocus
   backdrop?: typeof CLASS.dialogBackdrop | typeof CLASS.supportBackdrop
@@ -23,7 +25,8 @@ export interface DialogProps extends Omit<ComponentProps<'div'>, 'ref' | 'title'
  * notices that it is covered and lets go of the window.
  */
 export function Dialog(props: DialogProps) {
-  const { eyebrow, title, onClose, busy = false, firstFocus, backdrop = CLASS.dialogBackdrop } = props
+  const { eyebrow, title, onClose, busy = false, closeLabel = t('关闭') } = props
+  const { firstFocus, backdrop = CLASS.dialogBackdrop } = props
   const { className, children, onKeyDown, ...rest } = omitFrame(props)
   const box = useRef<HTMLDivElement>(null)
   const titleId = useId()
@@ -59,7 +62,9 @@ export function Dialog(props: DialogProps) {
               {title}
             </h1>
           </div>
-          <Button look="quiet" icon="close" label={t('关闭')} disabled={busy} onClick={onClose} />
+          {closeLabel && (
+            <Button look="quiet" icon="close" label={closeLabel} disabled={busy} onClick={onClose} />
+          )}
         </header>
         {children}
       </div>
@@ -67,6 +72,7 @@ export function Dialog(props: DialogProps) {
   )
 }
 
-function omitFrame({ eyebrow, title, onClose, busy, firstFocus, backdrop, ...rest }: DialogProps) {
+function omitFrame(props: DialogProps) {
+  const { eyebrow, title, onClose, busy, closeLabel, firstFocus, backdrop, ...rest } = props
   return rest
 }

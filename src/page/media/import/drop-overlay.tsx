@@ -9,7 +9,13 @@ export function DropOverlay({ importing }: { importing: boolean }) {
       <div className="drop-hint">
         <Icon name={importing ? 'waiting' : 'plus'} />
         <strong>{t(importing ? '正在导入素材，请等待本次导入完成' : '松开以导入文件')}</strong>
-        <span>{t(importing ? '完成后可继续拖入新的文件或文件夹' : '音乐可拖到卡片位置插入')}</span>
+        <span>
+          {t(
+            importing
+              ? '完成后可继续拖入新的文件或文件夹'
+              : '音乐可拖到卡片位置插入；.ombrix 演出包将打开导入预览',
+          )}
+        </span>
       </div>
     </div>
   )

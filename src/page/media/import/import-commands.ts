@@ -93,8 +93,8 @@ export function createImports(host: ImportHost): ImportOps {
   }
 
   async function dropPackage(): Promise<void> {
-    if (!host.openPackage) return host.notify('暂时不能导入演出包，请拖入音乐文件或文件夹')
-    const [handle] = (await desktop?.ombrixDesktop.takeDroppedFiles().catch(() => [])) ?? []
+    if (!desktop) return host.notify('暂时不能导入演出包，请拖入音乐文件或文件夹')
+    const [handle] = await desktop.ombrixDesktop.takeDroppedFiles().catch(() => [])
     if (handle) host.openPackage(handle)
     else host.notify('无法读取拖入的演出包，请使用演出导入选择文件', 'error')
   }

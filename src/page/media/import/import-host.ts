@@ -87,8 +87,8 @@ export interface ImportHost {
   closing(): boolean
   /** Why nothing may be brought in now, beside the show lock. */
   obstacle(): ImportObstacle | null
-  /** Looks into a dropped show package; absent where shows can't be imported. */
-  openPackage?(handle: DropHandle): void
+  /** Looks into a dropped show package. */
+  openPackage(handle: DropHandle): void
 }
 
 /** Another computer leads the show, or a show package or music folder is being written or read. */

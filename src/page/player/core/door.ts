@@ -45,6 +45,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   setTracks: 'free',
   setCategories: 'free',
   resetPlayedTracks: 'free',
+  verifyRestoredTracks: 'free',
   isRestoredResourcePending: 'free',
   prepareRestoredTracks: 'free',
   setResourceVisibleTrackIds: 'free',

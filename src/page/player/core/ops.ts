@@ -1,6 +1,7 @@
 import type { MonitorSettings } from '#shared/audio/monitor-settings'
 import type { ShortcutTarget } from '#shared/keyboard/assignment'
 import type { ShortcutChord } from '#shared/keyboard/shortcuts'
+import type { Stop } from '#shared/scope'
 import type {
   NavigationDirection,
   NavigationScope,
@@ -77,7 +78,17 @@ export interface SessionOps {
   failPlayback(track: Track, deck: Deck, message: string): void
 }
 
+export interface ImportedCheckOptions {
+  /** The import that the cards came with; its cancellation ends the checks. */
+  readonly transfer: { readonly signal: AbortSignal; onCancel(handler: () => unknown): Stop }
+  onProgress(done: number, total: number): void
+  /** The desktop half doesn't confirm yet that the checks are over: the operator can cancel them again. */
+  onUnconfirmed(): void
+}
+
 export interface RestoreOps {
+  /** Checks the cards of an imported show; completes when no check of them can run any more. */
+  verifyRestoredTracks(tracks: readonly Track[], options: ImportedCheckOptions): Promise<void>
   /** The card still waits for its media check, or for the answer to reach the library. */
   isRestoredResourcePending(id: string): boolean
   /** Checks these cards before all others; answers those that still exist, as they are now. */

@@ -52,7 +52,8 @@ function restoreTrack(saved: Track, position: number, hasDesktop: boolean): Trac
     : { ...track, src: undefined, status: 'error', error: NOT_CONNECTED }
 }
 
-function restoreProject(saved: Project, hasDesktop: boolean): Project {
+/** The saved show as the window can use it. */
+export function restoreProject(saved: Project, hasDesktop: boolean): Project {
   const tracks = saved.tracks.map((track, at) => restoreTrack(track, at, hasDesktop))
   const project = normalizeCueProject({
     ...saved,

@@ -4,6 +4,7 @@ import { applyChecked, failedCheck } from '../../media/card-checks'
 import { ProjectResourceQueue } from '../../media/project-resource-queue'
 import type { PlayerCore } from '../core/core'
 import type { RestoreOps, TrackPatch } from '../core/ops'
+import { createImportedChecks } from './imported-checks'
 import { patchProjects } from './library-edits'
 
 export const NOT_CONNECTED = '素材文件未连接，请重新导入'
@@ -11,7 +12,7 @@ export const NOT_CONNECTED = '素材文件未连接，请重新导入'
 /** Results of several checks reach the library together. */
 const GATHER_MS = 80
 
-interface Answer {
+export interface CheckAnswer {
   /** The card as it was checked: a card that has another file by now keeps its own state. */
   readonly source: AudioTrack
   patch(latest: AudioTrack): TrackPatch
@@ -23,7 +24,7 @@ export function createRestoredChecks(core: PlayerCore) {
   const sources = new Map<string, AudioTrack>()
   const urgent = new Set<string>()
   const addresses = new Map<string, string>()
-  const answers = new Map<string, Answer>()
+  const answers = new Map<string, CheckAnswer>()
   let queue: ProjectResourceQueue | null = null
   let gathering: Stop | null = null
 
@@ -35,7 +36,7 @@ export function createRestoredChecks(core: PlayerCore) {
   async function check(id: string, background: boolean): Promise<boolean> {
     const source = sources.get(id)
     if (!source || scope.ended) return true
-    let patch: Answer['patch']
+    let patch: CheckAnswer['patch']
     try {
       const src = await addressOf(source)
       if (!src || src.startsWith('blob:')) {
@@ -55,10 +56,14 @@ export function createRestoredChecks(core: PlayerCore) {
       addresses.delete(id)
     }
     sources.delete(id)
-    if (scope.ended) return true
-    answers.set(id, { source, patch })
-    gathering ??= env.timer(GATHER_MS, flush)
+    take({ source, patch })
     return true
+  }
+
+  function take(answer: CheckAnswer): void {
+    if (scope.ended) return
+    answers.set(answer.source.id, answer)
+    gathering ??= env.timer(GATHER_MS, flush)
   }
 
   function promote(id: string): void {
@@ -99,10 +104,12 @@ export function createRestoredChecks(core: PlayerCore) {
     queue?.dispose()
   })
 
+  const imported = createImportedChecks(core, take)
   const restoreOps: RestoreOps = {
-    isRestoredResourcePending: (id) => queue?.has(id) === true || answers.has(id),
+    verifyRestoredTracks: imported.verifyRestoredTracks,
+    isRestoredResourcePending: (id) => queue?.has(id) === true || imported.has(id) || answers.has(id),
     async prepareRestoredTracks(ids) {
-      await queue?.ensure(ids)
+      await Promise.all([queue?.ensure(ids), imported.ensure(ids)])
       flush()
       return ids.map((id) => library.track(id)).filter((track): track is Track => track !== undefined)
     },

@@ -1,0 +1,49 @@
+import type { Observable } from '#shared/observable'
+import type { OutputEffects } from '../effects/output-fx'
+import type { Player } from '../player/player'
+import { createExports, type ShowExports } from './exporting'
+import { createImports, type ShowImports } from './importing'
+import { createPackaging } from './packaging'
+import { CLOSED, type PackagesState } from './state'
+
+/** Show packages and music folders: one dialog, and one transfer at a time. */
+export interface Packages extends Omit<ShowExports, 'close'>, Omit<ShowImports, 'close'> {
+  readonly state: Observable<PackagesState>
+  cancelPackageTransfer(): Promise<void>
+  /** Closes the dialog; while something runs it is only put away. */
+  closePackageDialog(): void
+  /** Puts dialog and progress away, or brings them back. */
+  setHidden(hidden: boolean): void
+}
+
+export function createPackages(player: Player, subjects: { effects: OutputEffects }): Packages {
+  const packaging = createPackaging(player)
+  const { state, set } = packaging
+  const { close: closeExport, ...exports } = createExports(packaging)
+  const { close: closeImport, ...imports } = createImports(packaging, subjects)
+
+  player.guards.add(
+    {
+      start: () => (state.get().importsSettings ? { message: '正在导入本机设置，请完成后播放。' } : null),
+      edits: () => state.get().importsSettings,
+      sound: () => state.get().work === 'import',
+      imports: () => (state.get().work || state.get().mode ? 'transfer' : null),
+      busy: () => state.get().work !== null,
+    },
+    [state],
+  )
+
+  return {
+    state,
+    ...exports,
+    ...imports,
+    cancelPackageTransfer: packaging.cancel,
+    setHidden: (hidden) => set({ hidden }),
+    closePackageDialog() {
+      if (state.get().work) return set({ hidden: true })
+      closeImport()
+      closeExport()
+      set(CLOSED)
+    },
+  }
+}
