@@ -1,5 +1,6 @@
 import type { ComponentType, LazyExoticComponent } from 'react'
 import type { FooterShortcuts } from '#shared/preferences/ui-preferences'
+import { lyricsFeature } from './lyrics/feature'
 import type { Program } from './program'
 
 export type FeatureId = keyof FooterShortcuts
@@ -26,4 +27,4 @@ export type Feature = Entry &
   )
 
 /** In the order in which footer and function menu show them. */
-export const FEATURES: readonly Feature[] = []
+export const FEATURES: readonly Feature[] = [lyricsFeature]

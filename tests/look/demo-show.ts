@@ -1,6 +1,7 @@
 import { chunk, formatChunk, wavFile } from '../../src/desktop/media/testing/wav'
 import type { AudioTrack, Category, Project, Track } from '../../src/shared/show/records'
 import { musicCard, StoredMusic, writeLibrary, writePreferences } from '../harness/library'
+import { demoLyrics, writeDemoLyrics } from './demo-lyrics'
 
 const RATE = 4000
 const CATEGORIES: readonly Category[] = [
@@ -111,6 +112,7 @@ export async function prepareDemoShow(folder: string): Promise<void> {
       quickPlayKey,
       duration,
       mediaId,
+      lyrics: demoLyrics(name),
       ...fields,
     })
   }
@@ -135,5 +137,6 @@ export async function prepareDemoShow(folder: string): Promise<void> {
   Object.assign(broken!, { mediaId: '0'.repeat(64) })
   await writeLibrary(folder, shows, { activeCategoryId: 'performance', selectedId: '颁奖背景乐' })
   await music.writeIndex()
+  await writeDemoLyrics(folder)
   await writePreferences(folder, { playedTrackStyle: true, durationStatsEnabled: true })
 }

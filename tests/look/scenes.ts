@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { LIBRARY_SCENES } from './library-scenes'
+import { LYRICS_SCENES } from './lyrics-scenes'
 import { TRANSPORT_SCENES } from './transport-scenes'
 
 /** One picture of the program, taken in every theme and language. */
@@ -31,6 +32,7 @@ export const SCENES: readonly Scene[] = [
   { name: 'function-menu', arrange: openFunctionMenu },
   ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,
+  ...LYRICS_SCENES,
   { name: 'sheet', path: '/sheet.html' },
   { name: 'sheet-scale-80', path: '/sheet.html', scale: 80 },
   { name: 'sheet-scale-200', path: '/sheet.html', scale: 200 },

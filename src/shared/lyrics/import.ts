@@ -1,5 +1,9 @@
 import type { LyricsDocument } from './records'
 
+/** Refusals after which a picker has no session to go on with. */
+export const PICKER_EXPIRED = '歌词选择窗口已失效，请重新打开'
+export const PICKER_CANCELED = '歌词选择已取消'
+
 export interface LyricsLocation {
   readonly name: string
   readonly path: string

@@ -1,6 +1,6 @@
 import { lstat, opendir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import type { LyricsDirectoryListing, LyricsItem } from '#shared/lyrics/import'
+import { type LyricsDirectoryListing, type LyricsItem, PICKER_CANCELED } from '#shared/lyrics/import'
 import { cueNameCollator } from '#shared/text/collator'
 import type { ImportLimits } from './limits'
 import { isLrcName } from './paths'
@@ -16,7 +16,7 @@ export async function listFolder(
   let seen = 0
   let truncated = false
   for await (const entry of await opendir(path)) {
-    if (isCanceled()) throw new Error('歌词选择已取消')
+    if (isCanceled()) throw new Error(PICKER_CANCELED)
     seen += 1
     const kind = entry.isDirectory() ? 'directory' : entry.isFile() && isLrcName(entry.name) ? 'file' : null
     const isItem = kind !== null && !entry.name.startsWith('.')

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { PICKER_EXPIRED } from '#shared/lyrics/import'
 import type { PageId } from '../../host/host'
 
 const LIFE_MS = 30 * 60_000
@@ -49,7 +50,7 @@ export class LyricsImportSessions {
   use(owner: PageId, token: unknown): LyricsImportSession {
     const session = this.#sessions.get(owner)
     if (!session || session.token !== token || this.#isOver(session)) {
-      throw new Error('歌词选择窗口已失效，请重新打开')
+      throw new Error(PICKER_EXPIRED)
     }
     session.touched = this.#now()
     return session

@@ -35,7 +35,9 @@ export function Dialog(props: DialogProps) {
 
   function press(event: KeyboardEvent<HTMLDivElement>) {
     onKeyDown?.(event)
-    if (!event.defaultPrevented) keepFocusInside(event, event.currentTarget)
+    // Keys of a dialog that was opened from this one come here too, through its owner.
+    const isOwn = event.currentTarget.contains(event.target as Node)
+    if (isOwn && !event.defaultPrevented) keepFocusInside(event, event.currentTarget)
   }
 
   return (

@@ -25,11 +25,11 @@ function appData(home: string): string {
   return process.env.XDG_CONFIG_HOME || join(home, '.config')
 }
 
-/** On Linux these folders have names of the user's language. */
+/** On Linux these folders have names of the user's language; for one that was never set up, home is the answer. */
 function xdgFolder(name: string): string | null {
   try {
     const path = execFileSync('xdg-user-dir', [name], { encoding: 'utf8', timeout: 2_000 }).trim()
-    return isAbsolute(path) ? path : null
+    return isAbsolute(path) && path !== homedir() ? path : null
   } catch {
     return null
   }
