@@ -1,26 +1,92 @@
-import type { TextTrack } from '#shared/show/records'
+import { type RefObject, useEffect, useRef } from 'react'
+import type { ProgramTrack, TextTrack } from '#shared/show/records'
+import { cutText } from '#shared/text/cut'
+import { Icon } from '../../controls/icon'
+import { byMark, MARK } from '../../marks'
+import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
-import { cueDocumentStyle } from '../text/cue-style'
-import { RichCueText } from '../text/rich-cue-text'
+import { useObservable } from '../../use-observable'
+import { NOTE_BACKGROUND_PRESETS } from '../colors/color-palette'
+import { ColorPopover } from '../colors/color-popover'
+import { RichCueEditor } from '../text/editor/rich-cue-editor'
+import { type CardEdits, createCardEdits } from './card-edits'
 import { Heading } from './heading'
 import type { Inspected } from './inspector'
+import './text-card.css'
+import { useCardText } from './use-card-text'
+
+const LONGEST_NAME = 160
 
 interface TextCardProps extends Inspected {
   readonly card: TextTrack
 }
 
 /** The inspector's face for notes and programme sheets: their text is the largest thing in it. */
-export function TextCard({ card, cards, category, locked }: TextCardProps) {
+export function TextCard({ card, cards, category, locked, pinned }: TextCardProps) {
+  const { ops } = usePlayer()
+  const edits = createCardEdits(ops, card, cards)
   const isProgram = card.kind === 'program'
+  const panel = useRef<HTMLDivElement>(null)
+  useFocusWhenOpened(card, panel)
   return (
-    <>
+    <div ref={panel} className="text-card">
       <Heading category={category} count={cards.length} locked={locked}>
         {t(isProgram ? '节目单' : '提示卡')}
       </Heading>
-      <div className="text-card-paper" style={cueDocumentStyle(card)}>
-        <RichCueText card={card} />
-      </div>
+      {isProgram && <ProgramName card={card} edits={edits} locked={locked} />}
+      <RichCueEditor
+        track={card}
+        disabled={locked}
+        onUpdate={(patch) => edits.updatePrimarySelected({ ...patch, noteContentVersion: 1 })}
+        {...(isProgram
+          ? { expanded: true, bodyOnly: true }
+          : { quickPhrases: true, onBackground: (cardColor) => edits.updateSelected({ cardColor }) })}
+      />
       {!isProgram && <p className="note">{t('提示卡用于演出备忘，不播放音频，顺序播放会自动跳过。')}</p>}
-    </>
+      {pinned && (
+        <p className="note row">
+          <Icon name="lock" />
+          {t('已固定 · 可滚动查看')}
+        </p>
+      )}
+    </div>
+  )
+}
+
+/** A card that was opened is written in; one that was only selected leaves the keys with the show. */
+function useFocusWhenOpened({ id }: TextTrack, panel: RefObject<HTMLElement | null>): void {
+  const { openedText } = usePlayer().editing
+  const opened = useObservable(openedText)
+  useEffect(() => {
+    if (opened !== id) return
+    openedText.set(null)
+    panel.current?.querySelector<HTMLElement>(byMark(MARK.noteEditor))?.focus()
+  }, [opened, openedText, id, panel])
+}
+
+function ProgramName({ card, edits, locked }: { card: ProgramTrack; edits: CardEdits; locked: boolean }) {
+  const field = useCardText({
+    value: card.programName ?? card.title,
+    bounded: (text) => cutText(text, LONGEST_NAME),
+    commit: (programName) => edits.updateSelectedPrograms({ programName }),
+  })
+  return (
+    <div className="row program-name">
+      <input
+        type="text"
+        className="field"
+        aria-label={t('节目单名称')}
+        placeholder={t('未命名节目单')}
+        disabled={locked}
+        {...field}
+      />
+      <ColorPopover
+        label="节目单卡片颜色"
+        presets={NOTE_BACKGROUND_PRESETS}
+        value={card.cardColor}
+        disabled={locked}
+        onChange={(cardColor) => edits.updateSelected({ cardColor })}
+      />
+    </div>
   )
 }
