@@ -21,6 +21,9 @@ export async function diskBudget(folder: string, freeSpace: FreeSpaceQuery = que
   }
 }
 
+export const noDiskSpace = () =>
+  Object.assign(new Error(t('磁盘可用空间不足，请释放空间后重试')), { code: 'ENOSPC' })
+
 /** Refuses a write that would fill the disk in the middle of a show. */
 export async function requireDiskSpace(
   folder: string,
@@ -30,6 +33,6 @@ export async function requireDiskSpace(
   if (!Number.isSafeInteger(bytes) || bytes < 0) throw new Error(t('无法确定所需的磁盘空间'))
   if (bytes === 0) return
   if (bytes > (await diskBudget(folder, freeSpace))) {
-    throw Object.assign(new Error(t('磁盘可用空间不足，请释放空间后重试')), { code: 'ENOSPC' })
+    throw noDiskSpace()
   }
 }

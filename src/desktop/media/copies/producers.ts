@@ -63,7 +63,7 @@ export async function convertForPlayback(
   const { tempRoot, allowRecovery = false, signal } = options
   requireAbsolute(source, options.ffmpegPath)
   const output = { root: tempRoot, prefix: 'compatible-', fileName: 'audio.wav', signal } as const
-  return withOutput(output, (path) =>
+  return withOutput(output, (path, room) =>
     runHelper(
       [
         ...'-hide_banner -nostdin -loglevel error -max_error_rate'.split(' '),
@@ -72,6 +72,7 @@ export async function convertForPlayback(
         ...PLAIN_SOUND,
         ...(allowRecovery ? ['-af', 'aresample=async=1:first_pts=0'] : []),
         ...'-threads 1 -filter_threads 1 -c:a pcm_f32le -rf64 auto -f wav'.split(' '),
+        ...room.args,
         path,
       ],
       { timeoutMs: 30 * 60_000, ...options, timeoutMessage: '音频兼容处理超时，请稍后重试' },
@@ -84,13 +85,14 @@ export async function remuxForSeeking(source: string, options: ProducerOptions):
   const { tempRoot, signal } = options
   requireAbsolute(source, options.ffmpegPath)
   const output = { root: tempRoot, prefix: 'seekable-', fileName: 'audio.m4a', signal } as const
-  return withOutput(output, (path) =>
+  return withOutput(output, (path, room) =>
     runHelper(
       [
         ...'-hide_banner -nostdin -loglevel error -threads 1'.split(' '),
         ...audioInputArgs(source),
         ...PLAIN_SOUND,
         ...'-c:a copy -movflags +faststart -f mov'.split(' '),
+        ...room.args,
         path,
       ],
       { timeoutMs: 10 * 60_000, ...options, timeoutMessage: '音频定位索引建立超时，请稍后重试' },

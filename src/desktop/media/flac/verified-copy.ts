@@ -52,7 +52,7 @@ export async function verifiedFlacForPlayback(
   requireProof(check.duration === declared.frames / declared.sampleRate)
 
   const output = { root: tempRoot, prefix: 'compatible-', fileName: 'audio.wav', signal } as const
-  return withOutput(output, async (path) => {
+  return withOutput(output, async (path, room) => {
     await runHelper(
       [
         ...'-hide_banner -nostdin -loglevel error -max_error_rate 0.005 -threads 1'.split(' '),
@@ -60,10 +60,12 @@ export async function verifiedFlacForPlayback(
         source,
         ...PLAIN_SOUND,
         ...'-threads 1 -c:a pcm_s16le -rf64 auto -f wav'.split(' '),
+        ...room.args,
         path,
       ],
       { timeoutMs: 30 * 60_000, ...options, timeoutMessage: '音频兼容处理超时，请稍后重试' },
     )
+    room.require((await stat(path)).size)
     await verifyPcmWave(path, declared, signal)
     await requireUnchanged()
   })

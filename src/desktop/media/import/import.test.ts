@@ -1,4 +1,4 @@
-import {
+import fs, {
   appendFile,
   mkdir,
   open,
@@ -11,8 +11,9 @@ import {
   truncate,
   writeFile,
 } from 'node:fs/promises'
+import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { AudioImportProgress } from '#shared/media/records'
 import { openLibrary } from '../testing/library'
 import { fakeTool, ffmpegPath, makeTone, makeTones, temporaryFolder } from '../testing/tones'
@@ -127,6 +128,39 @@ test('a full disk is named as the reason, whoever meets it first', async () => {
     { fileName: 'song.wav', message },
     { fileName: 'film.mov', message },
   ])
+})
+
+test('an import leaves room on the disk for the next save', async () => {
+  const folder = await temporaryFolder()
+  const kinds = {
+    'short.wav': '-t 0.1',
+    'song.wav': '',
+    'song.aiff': '-t 1',
+    'film.mov': '',
+    'note.mp4': '-t 0.5',
+  }
+  const paths = await makeTones(folder, kinds, { seconds: 20 })
+  const { library, folder: project, bringIn } = await openLibrary()
+  const { statfs } = fs
+  onTestFinished(() => {
+    fs.statfs = statfs
+    syncBuiltinESMExports()
+  })
+  const reserve = 64 * 1024 * 1024
+  fs.statfs = (async () => ({ bavail: BigInt(reserve + 200_000), bsize: 1n })) as never
+  syncBuiltinESMExports()
+
+  const { files, errors } = await bringIn(...paths)
+  expect(files.map(({ fileName }) => fileName)).toEqual(['short.wav', 'song.aiff', 'note.m4a'])
+  const message = '磁盘空间不足，请清理后重试'
+  expect(errors).toMatchObject([
+    { fileName: 'song.wav', message },
+    { fileName: 'film.mov', message },
+  ])
+  await expect(library.copies.prepare(files[1]!.id)).rejects.toThrow('磁盘可用空间不足')
+  for (const work of ['audio-extraction', 'audio-recovery']) {
+    await vi.waitFor(async () => expect(await readdir(join(project, work))).toEqual([]))
+  }
 })
 
 test('a canceled import keeps the files that were done', async () => {

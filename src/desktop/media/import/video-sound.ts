@@ -6,6 +6,7 @@ import { DISK_FULL } from '../../storage/write-failure'
 import { damaged, LENGTH_TOLERANCE_SECONDS } from '../checks/declared-length'
 import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { audioError, errorCode, MediaError } from '../jobs/errors'
+import { type OutputRoom, outputRoom } from '../jobs/output-room'
 import { OutputTail } from '../jobs/output-tail'
 import { startAudioProcess } from '../jobs/tool-process'
 import { cleanupAudioOutput, makeJobFolder, protectAudioOutput, type WorkFile } from '../jobs/work-folders'
@@ -13,9 +14,6 @@ import { cleanupAudioOutput, makeJobFolder, protectAudioOutput, type WorkFile } 
 const MAX_LOG_BYTES = 64 * 1024
 const DEFAULT_TIMEOUT_MS = 30 * 60_000
 const PROBE_TIMEOUT_MS = 60_000
-/** The tool may run a little over the caller's limit, which shows that the sound is too large. */
-const SIZE_MARGIN = 65_536
-
 export interface VideoSoundOptions {
   ffmpegPath: string
   tempRoot?: string
@@ -178,30 +176,30 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
   const cleanup = () => rm(folder, { recursive: true, force: true })
   const pass = { ffmpegPath, signal, killGraceMs, timeoutMs }
   const probing = { ...pass, timeoutMs: Math.min(timeoutMs, PROBE_TIMEOUT_MS) }
-  const limit = maxOutputBytes === undefined ? [] : ['-fs', String(maxOutputBytes + SIZE_MARGIN)]
-  const write = (sound: string[]) =>
+  const write = (sound: string[], room: OutputRoom) =>
     runFfmpeg(
       [
         ...localInputArgs(video, demuxer),
         ...PLAIN_SOUND,
         ...sound,
-        ...limit,
+        ...room.args,
         ...['-movflags', '+faststart', '-f', 'ipod', path],
       ],
       pass,
     )
   try {
     await protectAudioOutput(folder, signal)
+    const room = await outputRoom(folder, maxOutputBytes)
     const { codec, seconds } = await probeFirstAudio(video, demuxer, probing)
     try {
-      await write(codec === 'aac' ? COPY : ENCODE)
+      await write(codec === 'aac' ? COPY : ENCODE, room)
     } catch (error) {
       const isFinal = FINAL.has(errorCode(error) ?? '') || (error as MediaError).toolGone
       if (codec !== 'aac' || isFinal) throw error
       await rm(path, { force: true })
-      await write(ENCODE)
+      await write(ENCODE, room)
     }
-    await checkSize(path, options)
+    room.require(await checkedSize(path, options))
     const sound = await probeFirstAudio(path, 'mov', probing)
     if (sound.codec !== 'aac') throw audioError('提取后的音频编码不受播放器支持', 'unsupported_audio')
     if (seconds - sound.seconds > LENGTH_TOLERANCE_SECONDS) await requireEnd(video, demuxer, probing)
@@ -223,10 +221,10 @@ async function realVideo(source: string, signal?: AbortSignal): Promise<string> 
   throw audioError('无法读取此视频文件', 'invalid_source')
 }
 
-async function checkSize(
+async function checkedSize(
   path: string,
   { signal, maxOutputBytes = Number.POSITIVE_INFINITY }: VideoSoundOptions,
-): Promise<void> {
+): Promise<number> {
   const status = await abortable(
     stat(path).catch(() => null),
     signal,
@@ -237,4 +235,5 @@ async function checkSize(
   if (!status?.isFile() || status.size === 0) {
     throw audioError('此视频未能提取出有效音频', 'empty_audio')
   }
+  return status.size
 }

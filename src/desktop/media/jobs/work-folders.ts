@@ -2,6 +2,7 @@ import { lstat, mkdir, mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/pro
 import { join } from 'node:path'
 import { abortable, isCanceled, throwIfAborted } from './cancellation'
 import { audioError, errorCode, MediaError } from './errors'
+import { type OutputRoom, outputRoom } from './output-room'
 
 /** Lies in every folder that a tool may still write into; such a folder is never cleared at a start. */
 const OWNER_MARKER = '.termination-pending'
@@ -56,7 +57,7 @@ export interface WorkFileOptions {
 /** Lets `produce` write one file into a new folder of its own, which goes again if that fails. */
 export async function withOutput(
   options: WorkFileOptions,
-  produce: (path: string) => Promise<void>,
+  produce: (path: string, room: OutputRoom) => Promise<void>,
 ): Promise<WorkFile> {
   const { signal, writtenByTool = true } = options
   throwIfAborted(signal)
@@ -65,8 +66,10 @@ export async function withOutput(
   const cleanup = () => rm(folder, { recursive: true, force: true })
   try {
     if (writtenByTool) await protectAudioOutput(folder, signal)
-    await produce(path)
+    const room = await outputRoom(folder)
+    await produce(path, room)
     const { size } = await abortable(stat(path), signal)
+    room.require(size)
     if (size <= EMPTY_WAV_BYTES) throw audioError('音频中没有可播放的数据')
     throwIfAborted(signal)
     return { path, cleanup }

@@ -2,6 +2,7 @@ import { createHash, randomUUID } from 'node:crypto'
 import type { Stats } from 'node:fs'
 import { type FileHandle, open, readdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { requireDiskSpace } from '../../system/disk-budget'
 import { abortable, throwIfAborted } from '../jobs/cancellation'
 import { audioError, errorCode } from '../jobs/errors'
 
@@ -80,6 +81,7 @@ export async function receiveFile(
   status: Stats,
   work: FileWork = {},
 ): Promise<ReceivedFile> {
+  await requireDiskSpace(folder, status.size)
   const temporary = join(folder, `.import-${randomUUID()}.part`)
   const discard = () => rm(temporary, { force: true })
   const source = await openToRead(path, work.signal)
