@@ -1,10 +1,11 @@
 import { open, stat } from 'node:fs/promises'
-import { isAbsolute } from 'node:path'
+import { dirname, isAbsolute } from 'node:path'
 import { ID3_HEAD_BYTES, id3Length } from '../checks/id3-tag'
 import { readingRanges } from '../checks/positioned-reads'
 import { audioInputArgs } from '../jobs/audio-input'
 import { abortable, throwIfAborted } from '../jobs/cancellation'
 import { audioError, MediaError } from '../jobs/errors'
+import type { OutputRoom } from '../jobs/output-room'
 import { OutputTail } from '../jobs/output-tail'
 import { startAudioProcess } from '../jobs/tool-process'
 import { type WorkFile, withOutput } from '../jobs/work-folders'
@@ -21,13 +22,18 @@ export interface ProducerOptions {
 
 type Pass = Omit<ProducerOptions, 'tempRoot'> & { timeoutMs: number; timeoutMessage: string }
 
-/** One run of FFmpeg that writes a file named in its arguments. */
-export async function runHelper(args: readonly string[], pass: Pass): Promise<void> {
+/** One run of FFmpeg that writes a file into a work folder. */
+export async function runHelper(
+  args: readonly string[],
+  output: { path: string; room: OutputRoom },
+  pass: Pass,
+): Promise<void> {
   const errors = new OutputTail()
   try {
     const job = startAudioProcess({
       ...pass,
-      args,
+      args: [...args, ...output.room.args, output.path],
+      outputFolder: dirname(output.path),
       stdio: ['ignore', 'ignore', 'pipe'],
       onStderr: (chunk) => errors.push(chunk),
     })
@@ -72,9 +78,8 @@ export async function convertForPlayback(
         ...PLAIN_SOUND,
         ...(allowRecovery ? ['-af', 'aresample=async=1:first_pts=0'] : []),
         ...'-threads 1 -filter_threads 1 -c:a pcm_f32le -rf64 auto -f wav'.split(' '),
-        ...room.args,
-        path,
       ],
+      { path, room },
       { timeoutMs: 30 * 60_000, ...options, timeoutMessage: '音频兼容处理超时，请稍后重试' },
     ),
   )
@@ -92,9 +97,8 @@ export async function remuxForSeeking(source: string, options: ProducerOptions):
         ...audioInputArgs(source),
         ...PLAIN_SOUND,
         ...'-c:a copy -movflags +faststart -f mov'.split(' '),
-        ...room.args,
-        path,
       ],
+      { path, room },
       { timeoutMs: 10 * 60_000, ...options, timeoutMessage: '音频定位索引建立超时，请稍后重试' },
     ),
   )

@@ -60,9 +60,8 @@ export async function verifiedFlacForPlayback(
         source,
         ...PLAIN_SOUND,
         ...'-threads 1 -c:a pcm_s16le -rf64 auto -f wav'.split(' '),
-        ...room.args,
-        path,
       ],
+      { path, room },
       { timeoutMs: 30 * 60_000, ...options, timeoutMessage: '音频兼容处理超时，请稍后重试' },
     )
     room.require((await stat(path)).size)

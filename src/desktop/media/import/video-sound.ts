@@ -8,7 +8,7 @@ import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { audioError, errorCode, MediaError } from '../jobs/errors'
 import { type OutputRoom, outputRoom } from '../jobs/output-room'
 import { OutputTail } from '../jobs/output-tail'
-import { startAudioProcess } from '../jobs/tool-process'
+import { startAudioProcess, type ToolOptions } from '../jobs/tool-process'
 import { cleanupAudioOutput, makeJobFolder, protectAudioOutput, type WorkFile } from '../jobs/work-folders'
 
 const MAX_LOG_BYTES = 64 * 1024
@@ -28,7 +28,7 @@ export interface VideoSound extends WorkFile {
   fileName: string
 }
 
-type Pass = Pick<VideoSoundOptions, 'ffmpegPath' | 'signal' | 'killGraceMs'> & { timeoutMs: number }
+type Pass = Pick<ToolOptions, 'ffmpegPath' | 'signal' | 'killGraceMs' | 'timeoutMs' | 'outputFolder'>
 
 /** The tool reports success when only the end of a file found no room. What it says of the input is indented. */
 const NO_ROOM = /^\S.*: No space left on device\s*$/m
@@ -174,7 +174,7 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
   const folder = await makeJobFolder(options.tempRoot ?? tmpdir(), 'ombrix-audio-')
   const path = join(folder, 'audio.m4a')
   const cleanup = () => rm(folder, { recursive: true, force: true })
-  const pass = { ffmpegPath, signal, killGraceMs, timeoutMs }
+  const pass = { ffmpegPath, signal, killGraceMs, timeoutMs, outputFolder: folder }
   const probing = { ...pass, timeoutMs: Math.min(timeoutMs, PROBE_TIMEOUT_MS) }
   const write = (sound: string[], room: OutputRoom) =>
     runFfmpeg(

@@ -7,7 +7,7 @@ import { fakeTool, temporaryFolder } from '../testing/tones'
 import { audioError, type MediaError } from './errors'
 import { AudioPreparationQueue } from './preparation-queue'
 import { startAudioProcess } from './tool-process'
-import { cleanupAudioJobTemps, withOutput } from './work-folders'
+import { cleanupAudioJobTemps, protectAudioOutput, withOutput } from './work-folders'
 
 afterEach(() => vi.useRealTimers())
 
@@ -73,6 +73,20 @@ test('a failed work file takes its folder with it, unless a tool may still write
   running.toolGone = new Promise(() => {})
   await failing(running)
   expect(await cleanupAudioJobTemps(root)).toEqual({ removed: 0, protected: 1 })
+})
+
+test('what a tool had half written when the player was killed goes once that tool has ended', async () => {
+  const root = await temporaryFolder()
+  const folder = join(root, 'compatible-aB3dE6')
+  await mkdir(folder)
+  await protectAudioOutput(folder)
+  const options = { args: [], outputFolder: folder, timeoutMs: 20_000 }
+  await startAudioProcess({ ...options, ffmpegPath: await fakeTool('exit 0') }).promise
+  const second = startAudioProcess({ ...options, ffmpegPath: await fakeTool('exec sleep 20') })
+  expect(await cleanupAudioJobTemps(root)).toEqual({ removed: 0, protected: 1 })
+  second.cancel()
+  await expect(second.promise).rejects.toThrow()
+  expect(await cleanupAudioJobTemps(root)).toEqual({ removed: 1, protected: 0 })
 })
 
 test('a start removes only abandoned work folders', async () => {

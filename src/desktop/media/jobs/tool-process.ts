@@ -3,6 +3,7 @@ import { constants, setPriority } from 'node:os'
 import { abortError, throwIfAborted } from './cancellation'
 import { deferred } from './deferred'
 import { type JobErrorCode, MediaError } from './errors'
+import { nameAudioWriter } from './work-folders'
 
 const KILL_GRACE_MS = 1500
 
@@ -13,6 +14,8 @@ export interface ToolOptions {
   /** Absolute path of FFmpeg. */
   ffmpegPath: string
   args: readonly string[]
+  /** The marked folder into which it writes. */
+  outputFolder?: string
   stdio?: SpawnOptions['stdio']
   /** For the operator when there is no such tool, or the system doesn't start it. */
   startMessage?: string
@@ -59,6 +62,8 @@ export function startAudioProcess(options: ToolOptions): ToolJob {
     const message = options.startMessage ?? '音频处理组件无法启动，请重新安装软件'
     throw new MediaError(message, 'preparation_unavailable', error)
   }
+
+  if (options.outputFolder && child.pid) nameAudioWriter(options.outputFolder, child.pid)
 
   const gone = deferred<void>()
   const result = deferred<{ code: number | null }>()

@@ -1,11 +1,14 @@
-import { lstat, mkdir, mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { appendFileSync } from 'node:fs'
+import { lstat, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { stillRuns } from '../../system/process-facts.mjs'
 import { abortable, isCanceled, throwIfAborted } from './cancellation'
 import { audioError, errorCode, MediaError } from './errors'
 import { type OutputRoom, outputRoom } from './output-room'
 
-/** Lies in every folder that a tool may still write into; such a folder is never cleared at a start. */
+/** Lies in every folder that a tool may still write into; a start clears such a folder once the tool is gone. */
 const OWNER_MARKER = '.termination-pending'
+const WRITERS = /^process (\d+) since (\d+)$/gm
 const JOB_FOLDER = /^(?:ombrix-audio|compatible|seekable)-[A-Za-z0-9]{6}$/
 const EMPTY_WAV_BYTES = 44
 
@@ -30,6 +33,11 @@ export async function protectAudioOutput(directory: string, signal?: AbortSignal
     mode: 0o600,
   })
   throwIfAborted(signal)
+}
+
+/** Notes which process writes into a marked folder, as soon as it runs. */
+export function nameAudioWriter(directory: string, id: number): void {
+  appendFileSync(join(directory, OWNER_MARKER), `process ${id} since ${Date.now()}\n`)
 }
 
 /** Removes a failed job's folder as far as that is safe now, and the rest once it is. */
@@ -93,11 +101,7 @@ export async function cleanupAudioJobTemps(root: string): Promise<{ removed: num
   for (const name of await readdir(root)) {
     const folder = join(root, name)
     if (!JOB_FOLDER.test(name) || !(await isRealFolder(folder))) continue
-    const unmarked = await lstat(join(folder, OWNER_MARKER)).then(
-      () => false,
-      (error) => errorCode(error) === 'ENOENT',
-    )
-    if (!unmarked) {
+    if (await mayBeWritten(folder)) {
       counts.protected += 1
       continue
     }
@@ -109,4 +113,14 @@ export async function cleanupAudioJobTemps(root: string): Promise<{ removed: num
     }
   }
   return counts
+}
+
+async function mayBeWritten(folder: string): Promise<boolean> {
+  try {
+    const writers = [...(await readFile(join(folder, OWNER_MARKER), 'utf8')).matchAll(WRITERS)]
+    const running = await Promise.all(writers.map(([, id, since]) => stillRuns(Number(id), Number(since))))
+    return writers.length === 0 || running.includes(true)
+  } catch (error) {
+    return errorCode(error) !== 'ENOENT'
+  }
 }

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { commandLine } from '../system/command-line'
+import { processFacts } from '../../../system/process-facts.mjs'
 
 const BLOCK = 2
 
@@ -71,5 +71,5 @@ async function isInUse(folder: string): Promise<boolean> {
   } catch {
     return false
   }
-  return Number.isInteger(id) && (await commandLine(id)).includes(`--user-data-dir=${folder}`)
+  return (await processFacts(id))?.line.includes(`--user-data-dir=${folder}`) ?? false
 }

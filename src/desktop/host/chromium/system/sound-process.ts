@@ -1,5 +1,5 @@
 import { readdir } from 'node:fs/promises'
-import { commandLine } from './command-line'
+import { processFacts } from '../../../system/process-facts.mjs'
 
 /**
  * Ends the sound process of the browser with this profile; the browser starts another one at once. On Linux it
@@ -10,7 +10,7 @@ export async function endSoundProcess(profile: string): Promise<void> {
   const marks = [`--user-data-dir=${profile}`, '--utility-sub-type=audio.mojom.AudioService']
   for (const id of await readdir('/proc')) {
     if (!/^\d+$/.test(id)) continue
-    const line = await commandLine(Number(id))
-    if (marks.every((mark) => line.includes(mark))) process.kill(Number(id), 'SIGKILL')
+    const line = (await processFacts(Number(id)))?.line
+    if (line && marks.every((mark) => line.includes(mark))) process.kill(Number(id), 'SIGKILL')
   }
 }
