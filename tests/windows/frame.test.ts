@@ -53,6 +53,18 @@ test('a window that is closed while its page is on its way ends the program with
   expect(player.output()).toBe('')
 })
 
+test('a program that takes the invitation of the first page does not keep the player out', async () => {
+  app = await PlayerApp.prepare()
+  const opening = app.open()
+  let invitation: string | undefined
+  while (!invitation) {
+    invitation = /http:\S+invitation=[\w-]+/.exec((await app.leftProcesses()).join('\n'))?.[0]
+  }
+  await fetch(invitation)
+  await opening
+  await app.sees('Ombrixlive')
+})
+
 test('neither an open menu nor a dialog of the system holds back the close', async () => {
   const tools = await mkdtemp(join(tmpdir(), 'tools-'))
   const dialog = join(tools, 'zenity')

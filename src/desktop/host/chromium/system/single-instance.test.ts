@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
-import { createServer, type Socket } from 'node:net'
+import { connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -33,13 +33,30 @@ test('the second start is refused, and the first one hears of it', async () => {
   expect(shown).toHaveBeenCalledOnce()
 })
 
-const listenInFolder = (serve: (socket: Socket) => void) => {
+test('whoever connects and says nothing does not hold the end of the program', async () => {
+  const held = () => process.getActiveResourcesInfo().filter((name) => name === 'PipeWrap').length
+  await create().lock()
+  const before = held()
+  const stranger = inFolder(() => connect('instance.sock')).unref()
+  // Answered after the stranger was let in.
+  expect(await create().lock()).toBe(false)
+  expect(held()).toBe(before)
+  stranger.destroy()
+})
+
+/** Sockets have short paths only. */
+function inFolder<T>(use: () => T): T {
   const before = process.cwd()
   process.chdir(folder)
-  const server = createServer(serve).listen('instance.sock')
-  process.chdir(before)
-  return server
+  try {
+    return use()
+  } finally {
+    process.chdir(before)
+  }
 }
+
+const listenInFolder = (serve: (socket: Socket) => void) =>
+  inFolder(() => createServer(serve).listen('instance.sock'))
 
 test('a start during the last writes of another waits until that one has gone', async () => {
   const sockets: Socket[] = []

@@ -72,10 +72,12 @@ export class SingleInstance {
 
   #serve(socket: Socket): void {
     socket.on('error', () => {})
+    // Whoever connects and says nothing must not hold the end of the program.
+    socket.unref()
     socket.once('data', (question) => {
       if (String(question) === 'who') socket.end(this.#id)
       // The connection stays until this process has gone.
-      else if (this.#ending) socket.unref().write(ENDING)
+      else if (this.#ending) socket.write(ENDING)
       else {
         socket.end('shown')
         this.#onSecondStart()

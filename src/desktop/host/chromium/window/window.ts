@@ -177,8 +177,7 @@ export class ChromiumWindow implements HostWindow {
       const first = this.#first
       this.#first = null
       first?.release()
-      // The browser may have shown a page of its own instead, about what went wrong.
-      if (first && (await documents.first()) === 'loaded' && documents.address === first.address) return
+      if (first && (await documents.first()) === 'loaded' && (await isPage(opened, first.address))) return
       await documents.load(address)
     } catch (error) {
       if (!this.destroyed) throw error
@@ -347,6 +346,19 @@ export class ChromiumWindow implements HostWindow {
       this.#platform.windowFocused(this)
     }
   }
+}
+
+/**
+ * The browser may have shown a page of its own instead, about what went wrong, and the server refuses an address
+ * that somebody else on this computer has used first.
+ */
+async function isPage({ documents, session }: LivePage, address: string): Promise<boolean> {
+  if (documents.address !== address) return false
+  const { result } = await session.call('Runtime.evaluate', {
+    expression: 'performance.getEntriesByType("navigation")[0]?.responseStatus ?? 200',
+    returnByValue: true,
+  })
+  return result.value === 200
 }
 
 /** What lies under the page; with null, the window itself shows through. */
