@@ -135,6 +135,7 @@ test('when the browser dies, a new window says so and the program can still be l
   app = await PlayerApp.open()
   await app.killBrowser()
   await app.sees('播放器界面异常退出')
+  await app.page.waitForLoadState()
   // The browser asks before it closes a page only when that was used.
   await app.press('Shift')
   await app.quit()
