@@ -95,8 +95,9 @@ export class WavWaveformAnalyzer {
   ): Promise<AudioDecodeResult> {
     const peaks = new PcmPeaks({ hashPcm })
     const input = [...(checkFrames ? CHECKING_FRAMES : []), ...audioInputArgs(path)]
-    // Without a flush after each packet the pipe carries large pieces, which saves a third of the time.
-    const output = '-c:a pcm_s16le -flush_packets 0 -f wav pipe:1'.split(' ')
+    // Without a flush after each packet the pipe carries large pieces, which saves a third of the time. Without
+    // the tool's name in the header they hold whole frames, and need not be joined.
+    const output = '-c:a pcm_s16le -flush_packets 0 -fflags +bitexact -f wav pipe:1'.split(' ')
     const { code, errors } = await this.#run(input, 0, output, signal, (chunk) => {
       try {
         peaks.push(chunk)

@@ -104,17 +104,10 @@ export class PcmPeaks {
     const end = samples.length
     for (let at = 0; at < end; ) {
       if (this.#cells === CAPACITY) this.#joinPairs()
-      const from = at
       const stop = Math.min(end, at + (this.#framesPerCell - this.#cellFrames) * channels)
-      let low = 0
-      let high = 0
-      for (; at < stop; at++) {
-        const sample = samples[at] as number
-        if (sample > high) high = sample
-        else if (sample < low) low = sample
-      }
-      this.#peaks[this.#cells] = Math.max(this.#peaks[this.#cells] as number, high, -low)
-      this.#cellFrames += (stop - from) / channels
+      this.#peaks[this.#cells] = Math.max(this.#peaks[this.#cells] as number, loudest(samples, at, stop))
+      this.#cellFrames += (stop - at) / channels
+      at = stop
       if (this.#cellFrames === this.#framesPerCell) {
         this.#cellFrames = 0
         this.#cells += 1
@@ -145,6 +138,33 @@ export class PcmPeaks {
       return peak
     })
   }
+}
+
+/** Four samples at a turn: most of a check's own time is spent here. */
+function loudest(samples: Int16Array, from: number, end: number): number {
+  let low = 0
+  let high = 0
+  let at = from
+  for (const last = end - 3; at < last; at += 4) {
+    const a = samples[at] as number
+    const b = samples[at + 1] as number
+    const c = samples[at + 2] as number
+    const d = samples[at + 3] as number
+    if (a > high) high = a
+    else if (a < low) low = a
+    if (b > high) high = b
+    else if (b < low) low = b
+    if (c > high) high = c
+    else if (c < low) low = c
+    if (d > high) high = d
+    else if (d < low) low = d
+  }
+  for (; at < end; at++) {
+    const sample = samples[at] as number
+    if (sample > high) high = sample
+    else if (sample < low) low = sample
+  }
+  return Math.max(high, -low)
 }
 
 /** All systems that this runs on are little-endian, as the stream is. */

@@ -1,4 +1,5 @@
 const HEADER_LIMIT = 65_536
+const NOTHING: Buffer = Buffer.alloc(0)
 const PCM_SUBFORMAT = Buffer.from('000000001000800000aa00389b71', 'hex')
 
 export interface WavFormat {
@@ -18,9 +19,9 @@ export class WavStream {
   format: WavFormat | undefined
   readonly #accepts: (format: WavFormat) => boolean
   readonly #onFrames: (bytes: Buffer, format: WavFormat) => void
-  #header: Buffer = Buffer.alloc(0)
+  #header = NOTHING
   /** The beginning of a frame whose rest comes with the next chunk. */
-  #partial: Buffer = Buffer.alloc(0)
+  #partial = NOTHING
 
   constructor(accepts: (format: WavFormat) => boolean, onFrames: (bytes: Buffer, format: WavFormat) => void) {
     this.#accepts = accepts
@@ -36,7 +37,7 @@ export class WavStream {
     const begun = readHeader(this.#header, this.#accepts)
     if (!begun) return
     const samples = this.#header.subarray(begun.samplesAt)
-    this.#header = Buffer.alloc(0)
+    this.#header = NOTHING
     this.format = begun.format
     this.#pass(samples, begun.format)
   }
@@ -57,7 +58,7 @@ export class WavStream {
     }
     const end = chunk.length - ((chunk.length - from) % blockAlign)
     if (end > from) this.#onFrames(chunk.subarray(from, end), format)
-    this.#partial = Buffer.from(chunk.subarray(end))
+    this.#partial = end < chunk.length ? Buffer.from(chunk.subarray(end)) : NOTHING
   }
 }
 
