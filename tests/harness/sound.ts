@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -29,7 +29,15 @@ export interface SoundServer {
 export async function openSoundServer(): Promise<SoundServer> {
   const folder = await mkdtemp(join(tmpdir(), 'sound-'))
   const socket = join(folder, 'native')
-  const environment = { PULSE_SERVER: `unix:${socket}`, XDG_RUNTIME_DIR: folder, HOME: folder }
+  const settings = join(folder, 'daemon.conf')
+  // One rate from the browser to the recording: a test can compare samples.
+  await writeFile(settings, `default-sample-rate = ${RATE}\n`)
+  const environment = {
+    PULSE_SERVER: `unix:${socket}`,
+    PULSE_CONFIG: settings,
+    XDG_RUNTIME_DIR: folder,
+    HOME: folder,
+  }
   const sinks = Object.entries(OUTPUT_LABELS).flatMap(([name, label]) => [
     '-L',
     `module-null-sink sink_name=${name} rate=${RATE} sink_properties='device.description="${label}"'`,

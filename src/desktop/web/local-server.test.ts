@@ -126,6 +126,17 @@ test.each([
   }
 })
 
+test('a long song comes in short answers, so that none of them holds a connection', async () => {
+  const size = 8 * 1024 * 1024
+  const from = async (start: number) => {
+    const { headers, body } = await ask(`/media/${'d'.repeat(64)}`, { range: `bytes=${start}-` })
+    expect(headers['content-range']).toBe(`bytes ${start}-${start + body.length - 1}/${size}`)
+    return body.length
+  }
+  expect(await from(0)).toBeLessThanOrEqual(512 * 1024)
+  expect(await from(size - 10)).toBe(10)
+})
+
 test('the browser keeps a song only as it was checked', async () => {
   const kept = async () => (await ask(`/media/${SONG}`)).headers['cache-control']
   expect(await kept()).toBe('no-store')

@@ -7,6 +7,13 @@ import { sendFile, sendText } from './answers'
 import { commonHeaders } from './headers'
 import { parseRange } from './range'
 
+/**
+ * The browser opens six connections, and keeps each until it has read its answer. Of a long one it leaves the rest
+ * unread while its buffer is full, and the seventh card would stay silent. What is as short as this it always reads
+ * to the end, and then it asks for the next piece.
+ */
+const ANSWER_BYTES = 512 * 1024
+
 export interface ServedMedia {
   path: string
   mimeType?: string
@@ -63,7 +70,7 @@ export async function serveMedia(
   const { size } = status
   const isChecked = media.verification !== undefined && sameFile(media.verification, status)
   const asked = request.headers.range
-  const range = asked === undefined ? undefined : parseRange(asked, size)
+  const range = asked === undefined ? undefined : parseRange(asked, size, ANSWER_BYTES)
   if (range === null) {
     report({ stage: 'range', errno: 'INVALID_RANGE', httpStatus: 416 })
     response.writeHead(416, { ...commonHeaders(), 'Content-Range': `bytes */${size}` }).end()
