@@ -33,9 +33,10 @@ test.each([0.5, 1, 2])('markers fire as the sound passes them, at speed %d', asy
 test('a card that loops fires its markers once for each pass', async () => {
   await app.run(async (page) => {
     await page.load('loop', { hertz: 200, seconds: 1 }, { loop: true })
+    // As in the program, the deck hears of an end before its markers do.
+    page.loop('loop')
     page.watchMarkers('loop', [0.1, 0.95])
     await page.start('loop')
-    page.loop('loop')
   })
   const firstPasses = async () => (await timesOf('loop')).slice(0, 5)
   await expect.poll(firstPasses, SOON).toEqual([0.1, 0.95, 0.1, 0.95, 0.1])

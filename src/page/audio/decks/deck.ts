@@ -37,7 +37,7 @@ export interface Deck {
   readonly envelope: GainNode
   readonly timer: PageEnv['timer']
   channelRouter?: TrackChannelRouter
-  outputBus: OutputBus
+  readonly outputBus: OutputBus
   readonly sourceUrl: string
   /** The latest version of the card whose file this deck plays. */
   assetTrack: Track

@@ -1,6 +1,9 @@
 import { attempt } from '../graph'
+import { whenAudioTimePassed } from '../params'
 import type { Deck } from './deck'
-import { silenceDeck } from './gain'
+import { HELD_SECONDS, silenceDeck } from './gain'
+
+const LOOK_MS = 4
 
 const MEDIA_HANDLERS = [
   'ontimeupdate',
@@ -15,7 +18,10 @@ const MEDIA_HANDLERS = [
   'onseeking',
 ] as const
 
-/** Releases decoder, download and stages of a deck for good; the caller takes it out of the deck map. */
+/**
+ * Releases decoder and download of a deck for good, and its stages as soon as its last sound has faded there; the
+ * caller takes it out of the deck map.
+ */
 export function disposeDeck(deck: Deck): void {
   attempt(() => deck.markerPlayback?.dispose())
   deck.markerPlayback = undefined
@@ -36,10 +42,14 @@ export function disposeDeck(deck: Deck): void {
   attempt(() => audio.removeAttribute('src'))
   // Without a source, loading again makes the element drop its decoder and its download.
   attempt(() => audio.load())
-  attempt(() => deck.source.disconnect())
-  deck.channelRouter?.dispose()
-  deck.channelRouter = undefined
-  attempt(() => deck.envelope.disconnect())
+  const { context } = deck.envelope
+  const silent = context.currentTime + HELD_SECONDS
+  whenAudioTimePassed(context, deck.timer, silent, { pollMs: LOOK_MS, standing: 'run' }, () => {
+    attempt(() => deck.source.disconnect())
+    deck.channelRouter?.dispose()
+    deck.channelRouter = undefined
+    attempt(() => deck.envelope.disconnect())
+  })
 }
 
 /** Keeps the most recently used idle decks for quick restarts, and disposes of the others. */

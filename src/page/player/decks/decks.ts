@@ -1,13 +1,12 @@
 import { cueStart } from '#shared/show/cue-range'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { createDeck } from '../../audio/decks/create'
-import type { Deck } from '../../audio/decks/deck'
+import type { Deck, OutputBus } from '../../audio/decks/deck'
 import { disposeDeck } from '../../audio/decks/disposal'
 import { confirmPlaybackHistory } from '../../audio/decks/gain'
 import type { PlayerCore } from '../core/core'
 import type { DeckOps } from '../core/ops'
 import { watchDeck } from './deck-events'
-import { abandonDeck } from './deck-start'
 import { letIdleDecksGo } from './idle-decks'
 
 const hasSource = (track: Track): track is Track & { src: string } => isAudioTrack(track) && !!track.src
@@ -16,16 +15,12 @@ const hasSource = (track: Track): track is Track & { src: string } => isAudioTra
 export function createDecks(core: PlayerCore): DeckOps {
   const { audio, env, store, memory, guards, moments, engine, ops } = core
 
-  const reusable = (deck: Deck, track: Track) =>
-    deck.sourceUrl === track.src && !deck.audio.error && !deck.disposed && engine.isContextAlive()
-
-  function moveToBus(deck: Deck, id: string, bus: Deck['outputBus']): void {
-    abandonDeck(deck)
-    deck.envelope.disconnect()
-    deck.envelope.connect(bus === 'monitor' ? engine.getMonitorInput() : engine.masterGain!)
-    deck.outputBus = bus
-    if (bus === 'monitor' && store.get().playingId === id) ops.handoffPrimary(id)
-  }
+  const reusable = (deck: Deck, track: Track, bus: OutputBus) =>
+    deck.sourceUrl === track.src &&
+    deck.outputBus === bus &&
+    !deck.audio.error &&
+    !deck.disposed &&
+    engine.isContextAlive()
 
   return {
     ensureDeck(card, requestedBus) {
@@ -35,8 +30,7 @@ export function createDecks(core: PlayerCore): DeckOps {
       const existing = engine.decks.get(id)
       const bus = requestedBus ?? existing?.outputBus ?? ops.desiredOutputBus(track)
 
-      if (existing && reusable(existing, track)) {
-        if (existing.outputBus !== bus) moveToBus(existing, id, bus)
+      if (existing && reusable(existing, track, bus)) {
         existing.channelRouter?.setMode(track.channelMode)
         // Trimming starts with the deck that was not used for longest, which is the order of the map.
         engine.decks.delete(id)
@@ -51,6 +45,8 @@ export function createDecks(core: PlayerCore): DeckOps {
         memory.resumePositions.set(id, existing.audio.currentTime || 0)
         engine.decks.delete(id)
         disposeDeck(existing)
+        ops.removePlaying(id)
+        if (bus === 'monitor' && store.get().playingId === id) ops.handoffPrimary(id)
       }
       // Its generations begin anew: an old one says nothing about the new deck's end.
       memory.bus[bus].handledEnds.delete(id)
