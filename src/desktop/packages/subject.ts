@@ -6,6 +6,7 @@ import { exportOperations } from './export/operations'
 import { ShowTempCleanup } from './format/scratch-folders'
 import { importOperations } from './import/operations'
 import { ShowPreviewStore } from './import/previews'
+import { musicFolderOperations } from './music-folder/operations'
 import { TransferTasks } from './transfers/transfer-tasks'
 
 const RECOVER_AFTER_MS = 5000
@@ -28,6 +29,7 @@ export function packagesSubject(context: DesktopContext): Subject {
     start: [{ run: () => void setTimeout(recover, RECOVER_AFTER_MS).unref() }],
     operations: {
       ...exportOperations(context, transfers),
+      ...musicFolderOperations(context, transfers),
       ...importOperations(context, { transfers, previews, scratch }),
       'ombrixDesktop.cancelTransfer': ({ page }, transferId) => transfers.cancel(page, transferId),
     },

@@ -1,0 +1,130 @@
+import { mkdir, readdir, writeFile } from 'node:fs/promises'
+import { join, sep } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import type { AudioTrack } from '#shared/show/records'
+import { category, show, song } from '#shared/testing/cards'
+import { temporaryFolder } from '../../media/testing/tones'
+import { setLocale } from '../../text/localization'
+import { FreeNames, portableName } from './names'
+import { collectMusicExportRequests } from './plan'
+import { writeMusicFolder } from './write-folder'
+
+const id = (letter: string) => letter.repeat(64)
+/** Stored files by their first letter, whatever the cards call them. */
+const files = Object.fromEntries(
+  ['a', 'b', 'c', 'd'].map((letter) => [
+    id(letter),
+    { id: id(letter), storedName: `${id(letter)}.m4a`, sourceName: 'x' },
+  ]),
+) as never
+const card = (letter: string, fileName: string, patch: Partial<AudioTrack> = {}) =>
+  song(`${letter} ${fileName}`, { mediaId: id(letter), fileName, ...patch })
+
+afterEach(() => setLocale('zh'))
+
+test('music lies under its own names by category, and by show when there are several', () => {
+  const gala = show(
+    [
+      card('a', '开场.mp3', { categoryId: 'one' }),
+      card('a', '开场 again.mp3', { categoryId: 'one' }),
+      card('b', '开场.wav', { categoryId: 'one' }),
+      // A pitched copy, and a copy that only plays better.
+      card('c', 'Song.aiff', { categoryId: 'two', originalMediaId: id('b'), pitchSemitones: 2 }),
+      card('d', 'Other.aiff', { categoryId: 'two', originalMediaId: id('a') }),
+      card('a', '开场.mp3', { categoryId: 'gone' }),
+    ],
+    { name: 'Gala: 1/2', categories: [category('one', { name: '晚会' }), category('two', { name: '晚会' })] },
+  )
+  const paths = (...shows: (typeof gala)[]) =>
+    collectMusicExportRequests(shows, files).map(
+      ({ path, mediaId }) => `${mediaId[0]} ${path.replaceAll(sep, '/')}`,
+    )
+  expect(paths(gala)).toEqual([
+    'a 晚会/开场.m4a',
+    'b 晚会/开场 (2).m4a',
+    'b 晚会 (2)/Song.m4a',
+    'c 晚会 (2)/Song（升2半音）.m4a',
+    'a 晚会 (2)/Other.m4a',
+    'a 未分类/开场.m4a',
+  ])
+  setLocale('en')
+  const small = show([card('a', 'x.mp3', { originalMediaId: id('b'), pitchSemitones: -1 })], {
+    name: 'gala- 1-2',
+  })
+  expect(paths(gala, small).slice(5)).toEqual([
+    'a Gala- 1-2/Uncategorized/开场.m4a',
+    'b gala- 1-2 (2)/Uncategorized/x.m4a',
+    'a gala- 1-2 (2)/Uncategorized/x (-1 semitone).m4a',
+  ])
+  expect(() => paths(show([card('e', 'x.mp3', { title: 'Lost' })]))).toThrow('Lost')
+})
+
+test.each([
+  ['a/b\\c:d', 'a-b-c-d'],
+  ['...hidden. . ', 'hidden'],
+  ['con', '_con'],
+  ['COM1.live', '_COM1.live'],
+  [' \n ', '-'],
+  ['..', '未命名'],
+  ['e\u0301', '\u00e9'],
+])('%j becomes a name for every system: %j', (name, expected) => {
+  expect(portableName(name)).toBe(expected)
+})
+
+test('long names keep their ending and whole characters, on disks that count bytes too', () => {
+  for (const name of ['x'.repeat(300), '演'.repeat(300), '🎵'.repeat(300)]) {
+    const names = new FreeNames()
+    names.take(name, '.m4a')
+    const second = names.take(name.toUpperCase(), '.m4a')
+    expect(second).toMatch(/ \(2\)\.m4a$/)
+    expect(second.length).toBeLessThanOrEqual(120)
+    expect(Buffer.byteLength(second)).toBeLessThanOrEqual(255)
+    expect(second.isWellFormed()).toBe(true)
+  }
+})
+
+async function written(change: { cancelAt?: number; taken?: string } = {}) {
+  const parent = await temporaryFolder()
+  const store = await temporaryFolder()
+  const sources = ['a', 'b'].map((name) => join(store, name))
+  await Promise.all(sources.map((path) => writeFile(path, `sound of ${path}`)))
+  if (change.taken) {
+    await mkdir(join(parent, change.taken))
+    await writeFile(join(parent, change.taken, 'mine'), '')
+  }
+  const cancel = new AbortController()
+  const writing = writeMusicFolder({
+    parent,
+    folderName: 'Music',
+    requests: ['a', 'b'].map((mediaId) => ({ mediaId, path: join('one', `${mediaId}.mp3`) })),
+    resolve: (mediaId) => ({ path: join(store, mediaId) }),
+    isPlaying: () => true,
+    signal: cancel.signal,
+    onProgress: ({ phase, done }) => {
+      if (phase === 'copying' && done === change.cancelAt) cancel.abort()
+    },
+    onCommit() {},
+  })
+  const outcome = await writing.catch((error: Error) => error.message)
+  return {
+    outcome,
+    names: (await readdir(parent, { recursive: true })).map((name) => name.replaceAll(sep, '/')).sort(),
+  }
+}
+
+test('the folder appears whole, beside one that has its name', async () => {
+  expect(await written()).toEqual({
+    outcome: 2,
+    names: ['Music', 'Music/one', 'Music/one/a.mp3', 'Music/one/b.mp3'],
+  })
+  const { names } = await written({ taken: 'Music' })
+  expect(names).toEqual([
+    'Music',
+    'Music (2)',
+    'Music (2)/one',
+    'Music (2)/one/a.mp3',
+    'Music (2)/one/b.mp3',
+    'Music/mine',
+  ])
+  expect(await written({ cancelAt: 1 })).toEqual({ outcome: '任务已取消', names: [] })
+})
