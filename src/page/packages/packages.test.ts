@@ -57,17 +57,19 @@ async function open(
       fileName: 'a.ombrix',
       projects: shows.map(({ id, name }, index) => ({ index, id, name, trackCount: 1 })),
     }),
-    'ombrixDesktop.importShow': async () => ({
-      ...(await wait()),
-      canceled: false,
-      projects: shows,
-      project: shows[0]!,
-      projectCount: shows.length,
-      trackCount: shows.length,
-      fileName: 'a.ombrix',
-      importedSettings,
-      appliedSections: [],
-    }),
+    'ombrixDesktop.importShow': async () => {
+      await wait()
+      return {
+        canceled: false,
+        projects: shows,
+        project: shows[0]!,
+        projectCount: shows.length,
+        trackCount: shows.length,
+        fileName: 'a.ombrix',
+        importedSettings,
+        appliedSections: [],
+      }
+    },
     ...answers,
   })
   const player = await go({ desktop: desktop.bridge })

@@ -79,7 +79,7 @@ test('long names keep their ending and whole characters, on disks that count byt
     expect(second).toMatch(/ \(2\)\.m4a$/)
     expect(second.length).toBeLessThanOrEqual(120)
     expect(Buffer.byteLength(second)).toBeLessThanOrEqual(255)
-    expect(second.isWellFormed()).toBe(true)
+    expect(Buffer.from(second).toString()).toBe(second)
   }
 })
 
