@@ -104,6 +104,19 @@ export class Recording {
     return 10 * Math.log10(power)
   }
 
+  /** How loud one frequency is in dB, in a stretch that holds whole periods of it. */
+  levelOf(hertz: number, from = 0, to = this.seconds): number {
+    const part = this.#part(from, to)
+    const frames = part.length >> 1
+    let [real, imaginary] = [0, 0]
+    for (let frame = 0; frame < frames; frame++) {
+      const angle = (2 * Math.PI * hertz * frame) / RATE
+      real += part[2 * frame]! * Math.cos(angle)
+      imaginary += part[2 * frame]! * Math.sin(angle)
+    }
+    return 20 * Math.log10((2 * Math.hypot(real, imaginary)) / frames / 32_768)
+  }
+
   /**
    * The pitch of a steady tone in Hz, out of the times between its upward crossings of zero. The longest and
    * the shortest ones don't count: a busy machine leaves holes in a recording.

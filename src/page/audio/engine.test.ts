@@ -73,7 +73,8 @@ describe('audio engine', () => {
     await play('a')
     const context = audio.contexts[0]!
     const broken = () => context.worklets[0]!.port.onmessage?.({ data: { type: 'broken-samples' } })
-    const built = () => context.nodes.filter((node) => 'threshold' in node).length
+    // Two compressors take turns in each rack.
+    const built = () => context.nodes.filter((node) => 'threshold' in node).length / 2
     broken()
     broken()
     expect([built(), level('a')]).toEqual([2, 1])

@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { type TestAudioContext, TestGain, type TestNode } from '../../testing/audio-graph'
 import { createTestAudio } from '../../testing/audio-host'
+import type { TestParam } from '../../testing/audio-param'
 import { createTestEnv } from '../../testing/env'
 import { createDuckingControl } from './ducking'
 import { createOutputFxGraph } from './graph'
@@ -93,6 +94,25 @@ describe('effects graph', () => {
     tube({ enabled: false })
     await env.advance(0.2)
     expect(filters()).toBe(0)
+  })
+
+  it('changes no compressor that is heard, and none works while it is off', async () => {
+    const { env, fx, reachable, input } = await graph()
+    const compressors = () =>
+      [...reachable(input)].flatMap((node) =>
+        'threshold' in node ? [[(node.threshold as TestParam).value, node.outputs[0]!.to.through > 0]] : [],
+      )
+    const turn = (threshold: number) => fx.set({ enabled: true, compressor: { enabled: true, threshold } })
+    turn(-20)
+    await env.advance(0.1)
+    expect(compressors()).toEqual([[-20, true]])
+    for (const threshold of [-30, -40, -50]) turn(threshold)
+    expect(compressors()).toContainEqual([-20, true])
+    await env.advance(0.2)
+    expect(compressors()).toContainEqual([-50, true])
+    fx.set({})
+    await env.advance(0.1)
+    expect(compressors()).toEqual([])
   })
 
   it('lets go of everything at its end', async () => {

@@ -1,5 +1,6 @@
 import { normalizeOutputFx } from '#shared/audio/output-fx'
 import type { PageEnv } from '../../env'
+import { createCompressor } from './compressor'
 import { createEqualiser } from './equaliser'
 import { createEffectTools } from './tools'
 import { createTube } from './tube'
@@ -12,7 +13,7 @@ export interface OutputFxGraph {
   dispose(): void
 }
 
-/** The effects rack of one bus: equaliser, tube colour, compressor and make-up gain between two stages. */
+/** The effects rack of one bus: equaliser, tube colour and compressor between two stages. */
 export function createOutputFxGraph(
   context: BaseAudioContext,
   input: AudioNode,
@@ -26,13 +27,7 @@ export function createOutputFxGraph(
   const equaliser = createEqualiser(tools, input, eqSum)
   const tube = createTube(tools, eqSum, tubeSum)
 
-  const compressor = tools.own(context.createDynamicsCompressor())
-  const dry = tools.gain(1)
-  const wet = tools.gain(0)
-  const makeup = tools.gain(1)
-  tubeSum.connect(dry).connect(makeup)
-  tubeSum.connect(compressor).connect(wet).connect(makeup)
-  makeup.connect(output)
+  const compressor = createCompressor(tools, tubeSum, output)
 
   let disposed = false
   const set = (value: unknown) => {
@@ -40,27 +35,19 @@ export function createOutputFxGraph(
     const fx = normalizeOutputFx(value)
     equaliser.set(fx)
     tube.set(fx)
-    const wanted = fx.compressor
-    const active = fx.enabled && wanted.enabled
-    tools.smooth(compressor.threshold, wanted.threshold)
-    tools.smooth(compressor.knee, wanted.knee)
-    tools.smooth(compressor.ratio, wanted.ratio)
-    tools.smooth(compressor.attack, wanted.attack / 1000)
-    tools.smooth(compressor.release, wanted.release / 1000)
-    tools.smooth(dry.gain, active ? 0 : 1)
-    tools.smooth(wet.gain, active ? 1 : 0)
-    tools.smooth(makeup.gain, active ? 10 ** (wanted.makeup / 20) : 1)
+    compressor.set(fx)
   }
   set(settings)
 
   return {
     set,
-    getReduction: () => compressor.reduction,
+    getReduction: compressor.getReduction,
     dispose() {
       if (disposed) return
       disposed = true
       equaliser.dispose()
       tube.dispose()
+      compressor.dispose()
       tools.dispose()
     },
   }

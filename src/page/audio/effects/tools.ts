@@ -14,6 +14,21 @@ export function createEffectTools(context: BaseAudioContext, timer: PageEnv['tim
   const waits = new Scope()
   const targets = new WeakMap<AudioParam, number>()
 
+  let moment: number | undefined
+  /**
+   * When a change that is made now begins, the same for all that are made together. The audio thread works in bursts:
+   * in the middle of one its clock is in the past at once, and a glide from there would begin with a step.
+   */
+  const soon = () => {
+    if (moment === undefined) {
+      moment = context.currentTime + ((context as Partial<AudioContext>).baseLatency ?? 0)
+      queueMicrotask(() => {
+        moment = undefined
+      })
+    }
+    return moment
+  }
+
   const own = <Node extends AudioNode>(node: Node): Node => {
     owned.add(node)
     return node
@@ -32,22 +47,23 @@ export function createEffectTools(context: BaseAudioContext, timer: PageEnv['tim
       if (!immediate && targets.get(param) === target) return
       targets.set(param, target)
       if (immediate) setParam(param, target, context.currentTime)
-      else glideParam(param, target, context.currentTime, GLIDE_SECONDS)
+      else glideParam(param, target, soon(), GLIDE_SECONDS)
     },
-    /** A straight line to the target from a moment on. */
-    ramp(param: AudioParam, from: number, target: number, start: number, duration: number): void {
+    /** A straight line to the target, after a while. */
+    ramp(param: AudioParam, from: number, target: number, wait: number, duration: number): void {
+      const start = soon() + wait
       targets.set(param, target)
       setParam(param, from, context.currentTime)
       param.setValueAtTime(from, start)
       param.linearRampToValueAtTime(target, start + duration)
     },
     /** Once a fade-out that starts now has been played; never after the disposal. */
-    afterFade(run: () => void): void {
+    afterFade(run: () => void, seconds = RETIRE_SECONDS): void {
       let forget = () => {}
       const stop = whenAudioTimePassed(
         context,
         timer,
-        context.currentTime + RETIRE_SECONDS,
+        soon() + seconds,
         { pollMs: POLL_MS, standing: 'wait' },
         () => {
           forget()

@@ -151,9 +151,9 @@ export function createTube(tools: EffectTools, input: AudioNode, output: AudioNo
       move(stage.wet.gain, blend)
       move(stage.trim.gain, 10 ** (tube.outputDb / 20))
       if (fresh) {
-        const start = context.currentTime + WARM_UP_FRAMES / context.sampleRate
-        tools.ramp(stage.gate.gain, 0, 1, start, FADE_SECONDS)
-        tools.ramp(bypass.gain, bypass.gain.value, 0, start, FADE_SECONDS)
+        const warmUp = WARM_UP_FRAMES / context.sampleRate
+        tools.ramp(stage.gate.gain, 0, 1, warmUp, FADE_SECONDS)
+        tools.ramp(bypass.gain, bypass.gain.value, 0, warmUp, FADE_SECONDS)
       } else {
         tools.smooth(stage.gate.gain, 1)
         tools.smooth(bypass.gain, 0)
