@@ -43,7 +43,7 @@ export interface MarkerTriggerContext {
 
 export interface MarkerLinkOptions {
   readonly getState: () => MarkerLinkState | null | undefined
-  readonly onTrigger: (link: WaveformMarkerLink, context: MarkerTriggerContext) => void | Promise<void>
+  readonly onTrigger: (link: WaveformMarkerLink, context: MarkerTriggerContext) => void | Promise<unknown>
   readonly onError?: (error: unknown) => void
   readonly timer: PageEnv['timer']
 }
@@ -53,6 +53,8 @@ export interface MarkerLinkPlayback {
   needsBegin(): boolean
   /** A fresh pass: after the start position is set, before the media plays. */
   begin(position: number): void
+  /** A paused pass goes on from here: before the media plays. */
+  resume(position: number): void
   /** Immediately before an explicit change of the position. */
   beforeSeek(): void
   /** At the end of a loop's pass, before rewinding. */
@@ -111,6 +113,8 @@ class MarkerWatcher implements MarkerLinkPlayback {
   #rebase = true
   /** The same, within the running pass: what was passed while blocked stays silent. */
   #quietResume = false
+  /** Where a paused pass has gone on; else a quiet resume counts from the step that finds it. */
+  #resumedAt: number | null = null
   #lastPosition: number | null = null
   #intent: Intent = null
   /** The links and cue range that were looked at last, and whether there is a link within it. */
@@ -162,6 +166,15 @@ class MarkerWatcher implements MarkerLinkPlayback {
     this.#plan('begin')
     this.#pendingStart = Number.isFinite(position) ? position : this.#media.currentTime
     this.#wakeSoon()
+  }
+
+  resume(position: number): void {
+    if (this.#isOver) return
+    this.#timer.clear()
+    this.#plan('begin')
+    this.#rebase = false
+    this.#quietResume = true
+    this.#resumedAt = position
   }
 
   beforeSeek(): void {
@@ -275,6 +288,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
   /** What the next step has to do first; drops what was planned before. */
   #plan(intent: Intent): void {
     this.#intent = intent
+    this.#resumedAt = null
     this.#pendingStart = null
     this.#pendingLoop = false
   }
@@ -411,10 +425,11 @@ class MarkerWatcher implements MarkerLinkPlayback {
       this.#rebase = false
       this.#plan(null)
     } else if (this.#quietResume) {
+      const from = this.#resumedAt ?? position
       this.#quietResume = false
       this.#rebase = false
-      this.#intent = null
-      this.#gate.advance(this.#sample(state, position, false), links)
+      this.#plan(null)
+      this.#gate.advance(this.#sample(state, from, false), links)
     } else if (this.#rebase) {
       this.#rebase = false
       this.#intent = null

@@ -198,8 +198,8 @@ export class TestMedia extends EventTarget {
     this.#keepPosition()
     this.#since = null
     this.error = { code, message: 'the file cannot be played' }
-    this.#rejectPlays('NotSupportedError')
     this.#tell('error')
+    this.#rejectPlays('NotSupportedError')
     this.#update()
   }
 

@@ -99,6 +99,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   navigationDecision: 'free',
   navigateTrack: 'command',
   advanceSequential: 'command',
+  advanceAfterFailure: 'command',
   prepareSequentialStart: 'free',
   setSequentialPlay: 'command',
 

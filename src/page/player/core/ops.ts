@@ -182,9 +182,12 @@ export interface StartOptions {
   resumePaused?: boolean
 }
 
+/** "broken": the card's file can't be played, and nothing newer has taken its place. */
+export type StartOutcome = 'sounding' | 'withdrawn' | 'broken'
+
 export interface StartOps {
   /** The one way to start a music card, on the bus where it belongs. It reports what went wrong itself. */
-  playCue(track: Track, options?: StartOptions): Promise<void>
+  playCue(track: Track, options?: StartOptions): Promise<StartOutcome>
 }
 
 export interface StopOps {
@@ -288,6 +291,8 @@ export interface SequenceOps {
 export interface AdvanceOps {
   /** A card reached its end by itself: decides what follows. */
   advanceSequential(finishedId: string, generation: number, wasPrimary: boolean): Promise<void>
+  /** The file of a sounding card has failed: its sequence goes on without it. */
+  advanceAfterFailure(failedId: string, wasPrimary: boolean): Promise<void>
 }
 
 export interface GroupOps {

@@ -12,13 +12,14 @@ import {
 } from '../../audio/decks/gain'
 import { loopDeckSmoothly } from '../../audio/decks/seek'
 import { observeMediaDiagnostics, recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
-import type { PlayerCore } from '../core/core'
+import { type PlayerCore, primaryOf } from '../core/core'
 import { CUE_END_TOLERANCE, isEmptyRange } from '../core/cue-range'
 
 /** The timer wakes this much media time before the out point, and then asks the media clock. */
 const EARLY_WAKE = 0.03
 const CLOSE_RANGE = 0.06
 const CLOSE_POLL_MS = 3
+export const MEDIA_FAILED = '播放中断，请检查音频输出或重新点击播放'
 /** The media error of a load that was given up on purpose. */
 const LOAD_ABORTED = 1
 
@@ -208,7 +209,10 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
   }
 
   audio.onerror = on(() => {
-    if (!deck.playRequested || !audio.error || audio.error.code === LOAD_ABORTED) return
-    ops.failPlayback(latest(), deck, '播放中断，请检查音频输出或重新点击播放')
+    // A start that is under way fails by itself.
+    if (!deck.playRequested || deck.pending || !audio.error || audio.error.code === LOAD_ABORTED) return
+    const wasPrimary = primaryOf(store.get(), deck.outputBus) === id
+    ops.failPlayback(latest(), deck, MEDIA_FAILED)
+    void ops.advanceAfterFailure(id, wasPrimary)
   })
 }

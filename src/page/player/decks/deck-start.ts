@@ -55,6 +55,7 @@ export function beginDeck(
   if (moves && audio.currentTime !== chosen) audio.currentTime = chosen
   deck.midway = Math.abs(audio.currentTime - cueIn) > SAME_PLACE_SECONDS
   if (newPass) deck.markerPlayback?.begin(audio.currentTime)
+  else deck.markerPlayback?.resume(audio.currentTime)
   moments.tell('starting', { id: track.id, bus: deck.outputBus, afresh })
   return deck.generation
 }

@@ -8,6 +8,7 @@ import { type PlayerCore, primaryOf } from '../core/core'
 import { isEmptyRange } from '../core/cue-range'
 import type { AdvanceOps } from '../core/ops'
 import type { PlaybackList } from '../core/state'
+import { checkAgain } from '../starting/start-check'
 
 /** What follows when a card has reached its end by itself; the same on both buses, each for itself. */
 export function createAdvance(core: PlayerCore): AdvanceOps {
@@ -60,7 +61,12 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
   }
 
   /** The next card that can play, out of the library as it is at this moment. */
-  function findNext(bus: OutputBus, finishedId: string, list: PlaybackList): AudioTrack | undefined {
+  function findNext(
+    bus: OutputBus,
+    finishedId: string,
+    list: PlaybackList,
+    broken: ReadonlySet<string>,
+  ): AudioTrack | undefined {
     const project = library.project(list.projectId)
     if (!project || !sequenceContains(project, finishedId, list.sequenceCategoryId)) return undefined
     const scope = new Map(
@@ -71,6 +77,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       candidates,
       finishedId,
       (track) =>
+        !broken.has(track.id) &&
         ops.desiredOutputBus(track) === bus &&
         ((!!track.src && track.status === 'ready' && !isEmptyRange(track)) ||
           ops.isRestoredResourcePending(track.id)),
@@ -86,7 +93,13 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     memory.selectionAnchorId = toId
   }
 
-  async function continueSequence(bus: OutputBus, finishedId: string, list: PlaybackList): Promise<void> {
+  /** Cards whose file fails are passed over, each of them once. */
+  async function continueSequence(
+    bus: OutputBus,
+    finishedId: string,
+    list: PlaybackList,
+    broken: ReadonlySet<string> = new Set(),
+  ): Promise<void> {
     const here = memory.bus[bus]
     const { commandGeneration } = here
     const mayGoOn = () =>
@@ -98,14 +111,14 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       return admission
     }
     try {
-      let next = findNext(bus, finishedId, list)
+      let next = findNext(bus, finishedId, list, broken)
       while (next && ops.isRestoredResourcePending(next.id)) {
         const { id } = next
         const lease = admit(next)
         if (!lease) return
         await ops.prepareRestoredTracks([id])
         if (!lease.isCurrent(id) || !mayGoOn()) return
-        next = findNext(bus, finishedId, list)
+        next = findNext(bus, finishedId, list, broken)
       }
       if (!next) {
         here.queue = []
@@ -114,7 +127,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       if (!list.backgroundStandby) moveSelection(finishedId, next.id)
       const lease = admit(next)
       if (!lease) return
-      await ops.playCue(next, {
+      const outcome = await ops.playCue(next, {
         fromSequential: true,
         navigationScope: list.navigationScope,
         navigationIntent: {
@@ -124,12 +137,29 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
         },
         admission: lease,
       })
+      if (outcome === 'broken') await passOver(bus, next, list, broken)
     } finally {
       ;(admission as PlaybackLease | null)?.release()
     }
   }
 
+  /** The next round knows the card's true state: it is checked again meanwhile. */
+  function passOver(bus: OutputBus, track: AudioTrack, list: PlaybackList, broken: ReadonlySet<string>) {
+    void checkAgain(core, track)
+    return continueSequence(bus, track.id, list, new Set(broken).add(track.id))
+  }
+
   return {
+    async advanceAfterFailure(id, wasPrimary) {
+      const bus = ops.deckOutputBus(id)
+      const list = memory.playbackLists.get(id)
+      const track = library.track(id)
+      const project = list && library.project(list.projectId)
+      if (!wasPrimary || !project || list.markerInsertion || !track || !isAudioTrack(track)) return
+      const inSequence = sequenceContains(project, id, list.sequenceCategoryId)
+      if (inSequence && !othersPlay(bus, id)) await passOver(bus, track, list, new Set())
+    },
+
     async advanceSequential(id, generation, wasMainPrimary) {
       const bus = ops.deckOutputBus(id)
       const wasPrimary = bus === 'main' ? wasMainPrimary : primaryOf(store.get(), bus) === id

@@ -2,7 +2,7 @@ import { cueStart } from '#shared/show/cue-range'
 import type { AudioTrack } from '#shared/show/records'
 import { cutText } from '#shared/text/cut'
 import type { PlaybackLease } from '../../audio/capacity'
-import { playDecoder } from '../../audio/decks/begin'
+import { playDecoder, StartTimeout } from '../../audio/decks/begin'
 import type { Deck } from '../../audio/decks/deck'
 import { decoderRested } from '../../audio/decks/rest'
 import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
@@ -13,7 +13,6 @@ import { abandonDeck, beginDeck, confirmDeck } from '../decks/deck-start'
 import { startList } from './playback-lists'
 import { openRoute } from './routes'
 
-const START_LIMIT_MS = 8000
 const NAMED_FAILURES = 3
 const NAME_LENGTH = 48
 
@@ -121,26 +120,16 @@ class GroupStart {
     const { track, deck } = member
     if (!this.#isCurrent(member, 'waiting')) return
     try {
-      await this.#withinLimit(playDecoder(deck, this.#core.ops.scheduledTrack(track)))
+      await playDecoder(deck, this.#core.ops.scheduledTrack(track))
       if (!this.#isCurrent(member, 'sounding')) return
       confirmDeck(this.#core, deck, track)
       member.started = true
     } catch (error) {
-      const timedOut = error instanceof DOMException && error.name === 'TimeoutError'
-      this.#fail(member, timedOut ? 'timeout' : 'decoder-rejected', error)
+      this.#fail(member, error instanceof StartTimeout ? 'timeout' : 'decoder-rejected', error)
     } finally {
       this.#lease.release(track.id)
       this.#focus()
     }
-  }
-
-  async #withinLimit(playing: Promise<void>): Promise<void> {
-    let stopTimer = () => {}
-    const tooLong = new Promise<never>((_, reject) => {
-      const timeout = new DOMException('the media did not start', 'TimeoutError')
-      stopTimer = this.#core.env.timer(START_LIMIT_MS, () => reject(timeout))
-    })
-    await Promise.race([playing, tooLong]).finally(() => stopTimer())
   }
 
   /** No newer command of the main bus has taken over. */

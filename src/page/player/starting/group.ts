@@ -5,7 +5,7 @@ import { BUSES, type PlayerCore } from '../core/core'
 import type { GroupOps } from '../core/ops'
 import { type AskedFor, startTogether } from './group-start'
 import { monitorUnknown } from './routes'
-import { awaitCheck } from './start-check'
+import { awaitCheck, refuseUnready } from './start-check'
 
 /** The cards of a group that go to one bus. */
 interface BusPart {
@@ -66,7 +66,11 @@ export function createGroup(core: PlayerCore): GroupOps {
     return unchanged
   }
 
-  async function startPart({ bus, tracks }: BusPart, lease: PlaybackLease, asked: AskedFor): Promise<void> {
+  async function startPart(
+    { bus, tracks }: BusPart,
+    lease: PlaybackLease,
+    asked: AskedFor,
+  ): Promise<unknown> {
     if (tracks.length === 1) return ops.playCue(tracks[0]!, { admission: lease })
     if (bus === 'main') return startTogether(core, latestAudio(tracks), lease, asked)
     await Promise.all(tracks.map((track) => ops.playCue(track, { admission: lease, layered: true })))
@@ -84,7 +88,9 @@ export function createGroup(core: PlayerCore): GroupOps {
       if (members.length > PLAYBACK_LIMIT) return ops.notify(PLAYBACK_LIMIT_MESSAGE)
       if (monitorUnknown(core, members)) return
 
-      const parts = BUSES.map((bus) => partFor(bus, members)).filter((part) => part.tracks.length > 0)
+      const parts = BUSES.map((bus) => partFor(bus, members)).filter(
+        ({ bus, tracks: [first, second] }) => first && (second || !refuseUnready(core, first, bus)),
+      )
       if (parts.length === 0) return
       const exclusive = parts.filter(({ tracks }) => tracks.length === 1 && tracks[0]!.solo)
       const lease =

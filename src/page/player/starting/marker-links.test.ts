@@ -53,3 +53,29 @@ it('a marker that a seek jumps over starts nothing, nor one whose link was just 
   await player.advance(3)
   expect(player.heard()).toEqual({ source: 1 })
 })
+
+it('a marker just behind a pause is heard after it, and one that the pause has faded over is not', async () => {
+  const player = await go({ cards, preferences: { postFadeOut: true } })
+  player.ops.patchTrack('source', { fadeOut: 1 })
+  await player.open('source')
+  await player.advance(1)
+  await player.press('Space')
+  await player.advance(1.5)
+  const at = player.media('source').currentTime
+  const linksAt = (...times: number[]) =>
+    player.ops.patchTrack('source', {
+      waveformMarkers: times,
+      waveformMarkerLinks: times.map((time) => ({ time, targetId: 'target' })),
+    })
+  linksAt(at - 0.5)
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ source: 1 })
+
+  await player.press('Space')
+  await player.advance(1.5)
+  linksAt(player.media('source').currentTime + 0.001)
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ source: 1, target: 1 })
+})

@@ -202,3 +202,29 @@ it('changes nothing in the window while it plays on', async () => {
   expect(redrawn).not.toHaveBeenCalled()
   expect(playbackClock.getPrimary()).toBeCloseTo(10.5, 0)
 })
+
+it('a card that can’t play is refused before it takes the place of the one that starts', async () => {
+  const player = await go({ cards: [{ name: 'good' }, { name: 'broken' }] })
+  player.ops.patchTrack('broken', { status: 'error', error: 'the file is gone' })
+  for (const name of ['good', 'broken']) {
+    player.select(name)
+    player.commands.onEnter()
+  }
+  await player.advance(0.5)
+  expect(player.heard()).toEqual({ good: 1 })
+  expect(player.store.get().errorNotice).toBe('the file is gone')
+})
+
+it('a disk that doesn’t answer is told after a while, and what sounds plays on', async () => {
+  const player = await go({ cards: [{ name: 'old' }, { name: 'hangs' }] })
+  player.select('hangs')
+  await player.advance(0.2)
+  await player.open('old')
+  player.media('hangs').stall(true)
+  await player.open('hangs')
+  await player.advance(7.5)
+  expect(player.store.get().errorNotice).toBeNull()
+  await player.advance(0.5)
+  expect(player.store.get().errorNotice).toBe('"hangs"播放失败：素材 8 秒内没有响应')
+  expect(player.heard()).toEqual({ old: 1 })
+})

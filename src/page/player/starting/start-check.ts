@@ -1,10 +1,27 @@
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
+import type { OutputBus } from '../../audio/decks/deck'
 import { applyChecked, CHECK_UNFINISHED, failedCheck, isUnconfirmed } from '../../media/card-checks'
 import type { PlayerCore } from '../core/core'
 import type { TrackPatch } from '../core/ops'
 import type { StartRequest } from './start-request'
 
 export const STILL_CHECKING = '音乐仍在检查中，READY 后才可播放'
+
+const isReady = (track: AudioTrack) => track.status === 'ready' && !!track.src
+
+function tellUnready({ ops }: PlayerCore, track: AudioTrack, bus: OutputBus): void {
+  const kind = track.status === 'error' && bus === 'main' ? 'error' : 'info'
+  ops.notify(track.error || STILL_CHECKING, kind)
+}
+
+/** True: no check can help this card any more, and the operator was told what is wrong with it. */
+export function refuseUnready(core: PlayerCore, track: AudioTrack, bus: OutputBus, marker = false): boolean {
+  const mayBecomeReady =
+    core.ops.isRestoredResourcePending(track.id) || (!!track.src && isUnconfirmed(track) && !marker)
+  if (isReady(track) || mayBecomeReady) return false
+  tellUnready(core, track, bus)
+  return true
+}
 
 /**
  * The card, proven to play. A card that still waits for its check is checked now, ahead of all others.
@@ -41,9 +58,9 @@ export async function checkBeforeStart(core: PlayerCore, start: StartRequest): P
     if (answer.status !== 'ready') return refuse(answer.error || CHECK_UNFINISHED, 'error')
     track = answer
   }
-  if (track.src && track.status === 'ready') return track
-  const kind = track.status === 'error' && start.bus === 'main' ? 'error' : 'info'
-  return refuse(track.error || STILL_CHECKING, kind)
+  if (isReady(track)) return track
+  tellUnready(core, track, start.bus)
+  return null
 }
 
 /** Lets a start wait for the media check of its cards; false when another command took one over meanwhile. */
@@ -88,19 +105,37 @@ async function recheck(
   track: AudioTrack,
   read: () => AudioTrack | null,
 ): Promise<AudioTrack | null> {
-  let patchFor: (latest: AudioTrack) => TrackPatch = () => ({})
+  let patchFor: PatchOfCheck = () => ({})
   const latest = await checkedUnlessOvertaken(core, start, read, async () => {
-    try {
-      const playable = await core.audioChecks.inspectPlayableAudio(track.src!, track)
-      patchFor = (now) => applyChecked(now, playable)
-    } catch (error) {
-      patchFor = () => failedCheck(error)
-    }
+    patchFor = await inspect(core, track)
   })
-  if (!latest || latest.src !== track.src || latest.mediaId !== track.mediaId) return null
+  if (!latest || !sameFile(latest, track)) return null
   if (start.independent && latest.solo && !track.solo) return null
   core.ops.patchTrack(track.id, patchFor(latest))
   return read()
+}
+
+type PatchOfCheck = (latest: AudioTrack) => TrackPatch
+
+const sameFile = (one: AudioTrack, other: AudioTrack) =>
+  one.src === other.src && one.mediaId === other.mediaId
+
+async function inspect(core: PlayerCore, track: AudioTrack): Promise<PatchOfCheck> {
+  try {
+    const playable = await core.audioChecks.inspectPlayableAudio(track.src!, track)
+    return (latest) => applyChecked(latest, playable)
+  } catch (error) {
+    return () => failedCheck(error)
+  }
+}
+
+/** Finds out what has become of a card whose file has just failed. */
+export async function checkAgain(core: PlayerCore, track: AudioTrack): Promise<void> {
+  const patchFor = await inspect(core, track)
+  const latest = core.library.track(track.id)
+  if (latest && isAudioTrack(latest) && sameFile(latest, track)) {
+    core.ops.patchTrack(track.id, patchFor(latest))
+  }
 }
 
 /** A start that replaces others ends those that still wait for their media check. */

@@ -7,6 +7,7 @@ import type { StartPhase } from '../core/guards'
 import type { StartOptions } from '../core/ops'
 import type { SelectionRecord } from '../core/state'
 import { openRoute, type Route } from './routes'
+import { refuseUnready } from './start-check'
 
 /** One start that holds its place among the five, from the key press to its end. */
 export interface StartRequest {
@@ -46,7 +47,7 @@ export function requestStart(
   const background = !restart && memory.playbackLists.get(id)?.backgroundStandby === true
 
   const route = openRoute(core, bus)
-  if (!route) return null
+  if (!route || refuseUnready(core, track, bus, marker)) return null
   const lease = options.admission ?? ops.reservePlaybackStart([track], exclusive ? [bus] : [])
   if (!lease?.isCurrent(id)) return null
 

@@ -1,11 +1,12 @@
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
-import { playDecoder } from '../../audio/decks/begin'
+import { playDecoder, StartTimeout } from '../../audio/decks/begin'
 import type { Deck } from '../../audio/decks/deck'
 import { silenceDeck } from '../../audio/decks/gain'
 import { decoderRested } from '../../audio/decks/rest'
 import { isBusyDeck, type PlayerCore, primaryOf } from '../core/core'
 import type { Command } from '../core/moments'
-import type { StartOps, StartOptions } from '../core/ops'
+import type { StartOps, StartOptions, StartOutcome } from '../core/ops'
+import { MEDIA_FAILED } from '../decks/deck-events'
 import { abandonDeck, beginDeck, confirmDeck } from '../decks/deck-start'
 import { recordPlaybackList } from './playback-lists'
 import { monitorUnknown } from './routes'
@@ -22,17 +23,17 @@ export function createStart(core: PlayerCore): StartOps {
   return {
     async playCue(card, options = {}) {
       const track = library.track(card.id) ?? card
-      if (!isAudioTrack(track) || options.startAllowed?.() === false) return
+      if (!isAudioTrack(track) || options.startAllowed?.() === false) return 'withdrawn'
       const refusal = guards.start(track, 'request')
       if (refusal) {
         if (refusal.message) ops.notify(refusal.message)
-        return
+        return 'withdrawn'
       }
       const deck = engine.decks.get(track.id)
-      if (options.markerInsertion && deck && isBusyDeck(deck)) return
-      if (monitorUnknown(core, [track])) return
+      if (options.markerInsertion && deck && isBusyDeck(deck)) return 'withdrawn'
+      if (monitorUnknown(core, [track])) return 'withdrawn'
       const start = requestStart(core, track, options)
-      if (!start) return
+      if (!start) return 'withdrawn'
       const { bus, restart } = start
       moments.tell('command', {
         kind: 'start',
@@ -42,7 +43,7 @@ export function createStart(core: PlayerCore): StartOps {
       })
       try {
         const ready = await checkBeforeStart(core, start)
-        if (ready) await sound(core, start, ready)
+        return ready ? await sound(core, start, ready) : 'withdrawn'
       } finally {
         start.lease.release(track.id)
       }
@@ -55,11 +56,11 @@ function askedBy({ markerInsertion, fromSequential, navigationIntent }: StartOpt
   return fromSequential || navigationIntent?.standbySource ? 'sequence' : 'operator'
 }
 
-async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): Promise<void> {
+async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): Promise<StartOutcome> {
   const { library, memory, engine, ops } = core
   const { id, bus, options } = start
   const owner = library.projectOf(id)
-  if (!owner || !start.lease.isCurrent(id)) return
+  if (!owner || !start.lease.isCurrent(id)) return 'withdrawn'
   const command = start.command()
   if (start.exclusive) {
     for (const [other, deck] of engine.decks) {
@@ -73,7 +74,7 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
   let generation = 0
   try {
     deck = start.wanted(track) ? ops.ensureDeck(track, bus) : null
-    if (!deck) return
+    if (!deck) return 'withdrawn'
     const byHand = !options.fromSequential && !start.marker
     const position = byHand ? core.seeks.get(track, bus) : undefined
     if (!options.resumePaused) memory.pausedPlayback.delete(id)
@@ -86,12 +87,13 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
     const wanted = stillWanted(core, start, deck, generation)
     await start.route.connect(() => wanted('waiting'))
     await decoderRested(deck)
-    if (!wanted('waiting')) return
+    if (!wanted('waiting')) return 'withdrawn'
     await playDecoder(deck, ops.scheduledTrack(track))
-    if (!wanted('sounding')) return
+    if (!wanted('sounding')) return 'withdrawn'
   } catch (error) {
-    if (deck && !deck.disposed && deck.generation === generation) fail(core, start, track, deck, error)
-    return
+    if (!deck || deck.disposed || deck.generation !== generation) return 'withdrawn'
+    fail(core, start, track, deck, error)
+    return deck.audio.error || error instanceof StartTimeout ? 'broken' : 'withdrawn'
   }
   core.store.batch(() => {
     confirmDeck(core, deck, track)
@@ -105,6 +107,7 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
     if (memory.bus[bus].commandGeneration === command) takeTransport(core, start, deck)
     else followUntilNewerSounds(core, start, deck)
   })
+  return 'sounding'
 }
 
 /** A plain start makes the selected cards the part of the sequence that is played. */
@@ -172,7 +175,13 @@ function fail(core: PlayerCore, start: StartRequest, track: AudioTrack, deck: De
   } else if (name === 'NotAllowedError') {
     abandonDeck(deck)
     ops.notify(`"${track.title}"需要再次点击才能播放（浏览器自动播放限制）`, 'error')
+  } else if (deck.audio.error) {
+    ops.failPlayback(track, deck, MEDIA_FAILED)
   } else {
-    ops.failPlayback(track, deck, `播放失败：${name}: ${message}`)
+    ops.failPlayback(
+      track,
+      deck,
+      `播放失败：${error instanceof StartTimeout ? message : `${name}: ${message}`}`,
+    )
   }
 }
