@@ -3,6 +3,7 @@ import { recordCommands } from './diagnostics/playback'
 import { createEditingState } from './editing/state'
 import { createEditingViews } from './editing/views'
 import { createOutputFx } from './effects/output-fx'
+import { createTrackAudio } from './effects/track-audio'
 import { createKeyboardCommands } from './keyboard/commands'
 import { createLyrics } from './lyrics/lyrics'
 import { createPackages, type Packages } from './packages/packages'
@@ -29,6 +30,7 @@ export function createProgram(host: PlayerHost) {
     commands: createKeyboardCommands(player),
     lyrics: createLyrics(player),
     effects,
+    trackAudio: createTrackAudio(player),
     packages,
     // Last, so that the compiler refuses a subject with a name that the Player has already.
     ...player,

@@ -79,6 +79,7 @@ export interface Player {
   readonly endings: PlayerCore['endings']
   readonly pins: PlayerCore['pins']
   readonly outputs: OutputDevices
+  readonly audioChecks: PlayerCore['audioChecks']
   readonly engine: Omit<AudioEngine, 'decks'>
   readonly env: PageEnv
   /** Absent in an ordinary browser. */
@@ -151,6 +152,7 @@ export function createPlayer(
     endings: core.endings,
     pins: core.pins,
     outputs: core.outputs,
+    audioChecks: core.audioChecks,
     engine,
     env,
     desktop,
