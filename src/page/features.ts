@@ -1,5 +1,6 @@
 import type { ComponentType, LazyExoticComponent } from 'react'
 import type { FooterShortcuts } from '#shared/preferences/ui-preferences'
+import { loudnessFeature } from './effects/loudness/feature'
 import { lyricsFeature } from './lyrics/feature'
 import type { Program } from './program'
 
@@ -27,4 +28,4 @@ export type Feature = Entry &
   )
 
 /** In the order in which footer and function menu show them. */
-export const FEATURES: readonly Feature[] = [lyricsFeature]
+export const FEATURES: readonly Feature[] = [loudnessFeature, lyricsFeature]

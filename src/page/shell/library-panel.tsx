@@ -11,12 +11,13 @@ import { usePackages } from '../packages/use-packages'
 import { useDerived, useGuards, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
+import { useObservable } from '../use-observable'
 
 const ALL_MUSIC = '全部音乐'
 
 /** Joins the library to the Player: what it shows, and which operation each of its events calls. */
 export function LibraryPanel({ platform }: { platform: string }) {
-  const { ops } = usePlayer()
+  const { ops, trackAudio } = usePlayer()
   const { standbyStatusPlacement } = useUiPreferences()
   const activeProject = useDerived((derived) => derived.activeProject())
   const activeCategoryId = usePlayerState((state) => state.activeCategoryId)
@@ -57,6 +58,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       navigationFailureReveal={usePlayerState((state) => state.navigationFailureReveal)}
       revealTrack={usePlayerState((state) => state.revealTrack)}
       playbackFailures={usePlayerState((state) => state.playbackFailures)}
+      preparingTrackId={useObservable(trackAudio.state, (state) => state.preparingTrackId) ?? undefined}
       canPrepareTrack={ops.isRestoredResourcePending}
       monitorEnabled={monitorEnabled}
       monitorPendingIds={useDerived((derived) => derived.monitorPendingIds())}

@@ -91,7 +91,7 @@ function Facts({ card }: { card: AudioTrack | undefined }) {
 }
 
 function Editors({ list, card }: { list: readonly CardEditor[]; card: AudioTrack | undefined }) {
-  return card && list.map((Editor) => <Editor key={Editor.name} card={card} />)
+  return list.map((Editor) => <Editor key={Editor.name} card={card} />)
 }
 
 function PlayNow({ card }: { card: AudioTrack | undefined }) {
