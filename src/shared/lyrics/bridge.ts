@@ -1,6 +1,7 @@
 import { request } from '#shared/bridge/kinds'
 import { stored } from '#shared/settings/bridge'
 import type { LyricsDirectoryListing, LyricsImportBegin, LyricsImportResult } from './import'
+import type { OnlineLyricsQuery, SongTags } from './online'
 import type { LyricsCatalog } from './records'
 
 export const lyricsBridge = {
@@ -15,12 +16,14 @@ export const lyricsBridge = {
     cancel: request<(token: string) => true>('lyrics-import:cancel'),
   },
   ombrixOnlineLyrics: {
-    begin: request<(batch: unknown) => unknown>('online-lyrics:begin'),
-    tags: request<(batch: unknown, mediaId: string) => unknown>('online-lyrics:tags'),
-    search: request<(batch: unknown, query: unknown) => unknown>('online-lyrics:search'),
-    close: request<(batch: unknown) => unknown>('online-lyrics:close'),
-    history: request<() => unknown>('online-lyrics:history'),
-    remember: request<(keys: string[]) => unknown>('online-lyrics:remember'),
+    begin: request<(batch: string) => true>('online-lyrics:begin'),
+    tags: request<(batch: string, mediaId: string) => SongTags>('online-lyrics:tags'),
+    /** Candidates as the service sent them: nothing in them is checked. */
+    search: request<(batch: string, query: OnlineLyricsQuery) => readonly unknown[]>('online-lyrics:search'),
+    close: request<(batch: string) => void>('online-lyrics:close'),
+    /** Null where there is no service. */
+    history: request<() => readonly string[] | null>('online-lyrics:history'),
+    remember: request<(keys: readonly string[]) => boolean>('online-lyrics:remember'),
   },
   settings: { lyrics: stored<LyricsCatalog>() },
 }

@@ -37,6 +37,7 @@ async function open({ entries = [], imported }: Stored = {}) {
     {
       'ombrixProSettings.get': (key) =>
         key === 'lyrics' ? ({ version: 1, enabled: false, entries } as never) : null,
+      'ombrixOnlineLyrics.history': () => null,
       'ombrixLyricsImport.begin': () => ({
         ...{ mode: 'native', canceled: false, entries: [], failures: [], failed: 0 },
         ...imported,

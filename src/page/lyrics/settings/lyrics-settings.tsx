@@ -1,18 +1,27 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { Button } from '../../controls/button'
 import { MARK, marked } from '../../marks'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { LyricsImportPicker } from '../import/import-picker'
+import type { OnlineLyricsRow } from '../online/batch'
+import { OnlineLyricsAction } from '../online/online-action'
 import { ClearLyricsConfirmation } from './clear-confirmation'
 import { LyricsLibraryList } from './library-list'
 import { LyricsHead, Messages } from './lyrics-head'
 import { SongEditor } from './song-editor'
 import { SongFilters } from './song-filters'
 import { SongList } from './song-list'
+import type { Song } from './songs'
 import { useLyricsPage } from './use-lyrics-page'
 import { useSongChoice } from './use-song-choice'
 import './lyrics-settings.css'
+
+const onlineRow = ({ project, card }: Song): OnlineLyricsRow => ({
+  projectId: project.id,
+  track: card,
+  linked: card.lyrics !== undefined,
+})
 
 /** Where the operator brings lyrics in, ties them to songs and corrects their timing. */
 export function ProLyricsSettings() {
@@ -21,6 +30,9 @@ export function ProLyricsSettings() {
   const choice = useSongChoice(page.songs)
   const [clearing, setClearing] = useState(false)
   const { catalog, songs, busy } = page
+  const rows = useMemo(() => choice.visible.map(onlineRow), [choice.visible])
+  // Nobody waits for the search of all shows at once.
+  const isNarrow = choice.filter.project !== '' || choice.filter.category !== ''
   const linked = songs.filter(({ card }) => card.lyrics).length
 
   return (
@@ -28,6 +40,7 @@ export function ProLyricsSettings() {
       <LyricsHead page={page} linked={linked} />
       <div className="lyrics-actions">
         <LyricsImportPicker disabled={busy} onImported={page.importLyrics} />
+        <OnlineLyricsAction rows={rows} scopeKey={choice.scopeKey} locked={busy || !isNarrow} />
         <Button disabled={busy || catalog.entries.length === 0} onClick={page.matchUnlinked}>
           {t('自动匹配未关联音乐')}
         </Button>

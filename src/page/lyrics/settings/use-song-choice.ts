@@ -11,6 +11,8 @@ export interface SongChoice {
   /** The chosen song, or the first one while that can't be seen. */
   readonly selected: Song | undefined
   select(key: string): void
+  /** Another text for every other view of the page. */
+  readonly scopeKey: string
 }
 
 /** Which songs are listed, and which of them is being worked on. It begins with what the main window shows. */
@@ -34,6 +36,7 @@ export function useSongChoice(songs: readonly Song[]): SongChoice {
     [songs, project, category, link, search],
   )
   return {
+    scopeKey: JSON.stringify([activeProject, activeCategory, project, category, link, filter.search]),
     projects,
     filter,
     setFilter: (patch) => setWanted({ ...filter, ...patch }),
