@@ -43,11 +43,7 @@ export function OnlineLyricsAction({ rows, scopeKey, locked }: OnlineLyricsActio
           {t('重新检查未匹配')}
         </Button>
       )}
-      {status && (
-        <p className="lyrics-online" role="status">
-          {status}
-        </p>
-      )}
+      {status && <p role="status">{status}</p>}
     </>
   )
 }
