@@ -1,6 +1,7 @@
 import type { ComponentType, LazyExoticComponent } from 'react'
 import type { FooterShortcuts } from '#shared/preferences/ui-preferences'
 import { loudnessFeature } from './effects/loudness/feature'
+import { fxFeature } from './effects/rack/feature'
 import { lyricsFeature } from './lyrics/feature'
 import type { Program } from './program'
 
@@ -28,4 +29,4 @@ export type Feature = Entry &
   )
 
 /** In the order in which footer and function menu show them. */
-export const FEATURES: readonly Feature[] = [loudnessFeature, lyricsFeature]
+export const FEATURES: readonly Feature[] = [loudnessFeature, fxFeature, lyricsFeature]

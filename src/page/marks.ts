@@ -34,6 +34,8 @@ export const CLASS = {
   stageLocate: 'stage-track-locate',
   waveActions: 'wave-quick-actions',
   floatingWindow: 'pro-floating-window',
+  /** The frame of an effect, in its window; read by the key dispatcher too: what turns there owns its keys. */
+  effectPanel: 'effect-panel',
   recordingStudio: 'recording-studio',
   fontControl: 'track-font-control',
   operationProgress: 'operation-progress',

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { EFFECTS_SCENES } from './effects-scenes'
 import { LIBRARY_SCENES } from './library-scenes'
 import { LYRICS_SCENES } from './lyrics-scenes'
 import { TRANSPORT_SCENES } from './transport-scenes'
@@ -30,6 +31,7 @@ export const SCENES: readonly Scene[] = [
   { name: 'main-scale-150', scale: 150 },
   { name: 'main-small-scale-200', width: 1040, height: 700, scale: 200 },
   { name: 'function-menu', arrange: openFunctionMenu },
+  ...EFFECTS_SCENES,
   ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,
   ...LYRICS_SCENES,

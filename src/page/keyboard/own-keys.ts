@@ -24,6 +24,12 @@ const presses = `button, ${roles('checkbox', 'radio')}`
 /** Regions whose controls keep their own keys, even those that elsewhere belong to the show. */
 const OWNERS: readonly Owner[] = [
   {
+    // Elsewhere Page Down plays the next card, and Shift with an arrow zooms the waveform.
+    in: byClass(CLASS.effectPanel),
+    on: `${roles('slider')}, input[type="range" i]`,
+    takes: ({ action }) => action !== 'toggle',
+  },
+  {
     in: byMark(MARK.monitorOutputControls),
     on: `select, button, ${roles('checkbox', 'switch')}`,
     takes: activationAndArrows,

@@ -5,6 +5,7 @@ import { Button } from '../controls/button'
 import { CheckBox, Radio } from '../controls/choice'
 import { NumberField, Select, TextField } from '../controls/field'
 import { Icon } from '../controls/icon'
+import { Knob } from '../controls/knob'
 import { MenuSelect } from '../controls/menu-select'
 import { Progress } from '../controls/progress'
 import { Slider } from '../controls/slider'
@@ -91,6 +92,31 @@ export function Choices() {
         <Slider aria-label="5" value={level} onChange={setLevel} />
         <Slider aria-label="6" className="focused" value={60} onChange={none} />
         <Slider aria-label="7" disabled value={80} onChange={none} />
+      </div>
+    </section>
+  )
+}
+
+export function Knobs() {
+  const [gain, setGain] = useState(3)
+  const [hertz, setHertz] = useState(500)
+  const [mix, setMix] = useState(0)
+  const amount = { defaultValue: 0, min: 0, max: 100, unit: '%' }
+  return (
+    <section className="block">
+      <h2>{words('旋钮', 'Knobs')}</h2>
+      <div className="knobs">
+        <Knob
+          {...{ label: words('低频', 'Low'), caption: words('增益', 'Gain'), unit: 'dB', step: 0.1 }}
+          {...{ min: -12, max: 12, value: gain, defaultValue: 0, onChange: setGain }}
+        />
+        <Knob
+          {...{ label: words('频率', 'Frequency'), caption: '12 dB/oct', unit: 'Hz', scale: 'log' }}
+          {...{ min: 20, max: 20000, value: hertz, defaultValue: 500, onChange: setHertz }}
+          color="var(--warn)"
+        />
+        <Knob {...amount} label={words('混合', 'Mix')} caption="DRY / WET" value={mix} onChange={setMix} />
+        <Knob {...amount} label={words('温润', 'Warmth')} caption="100 %" value={100} onChange={() => {}} />
       </div>
     </section>
   )

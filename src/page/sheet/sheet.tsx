@@ -9,7 +9,7 @@ import { UiPreferencesControls } from '../preferences/ui-preferences-controls'
 import { AppShell } from '../shell/app-shell'
 import { Header } from '../shell/header'
 import { Buttons } from './buttons'
-import { Choices, Fields, Marks } from './fields'
+import { Choices, Fields, Knobs, Marks } from './fields'
 import { Failures, Surfaces, Tool } from './surfaces'
 import { TextCards } from './text-cards'
 import { words } from './words'
@@ -37,6 +37,7 @@ export function Sheet() {
         <Fields />
         <Choices />
         <Marks />
+        <Knobs />
       </div>
       <div className="column">
         <Surfaces />

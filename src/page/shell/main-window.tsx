@@ -2,6 +2,7 @@ import { Notice } from '../controls/surfaces/notice'
 import { EditDialog } from '../editing/dialogs/edit-dialog'
 import { PlayKeyDialog } from '../editing/dialogs/play-key-dialog'
 import { StandbyDestinationDialog } from '../editing/dialogs/standby-dialog'
+import { ProFxWindows } from '../effects/rack/windows/fx-windows'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
 import { PackageWindow } from '../packages/package-window'
@@ -74,6 +75,9 @@ export function MainWindow() {
         <TransferProgress />
         <PackageWindow />
       </AppShell>
+      <PanelErrorBoundary name="输出效果器">
+        <ProFxWindows />
+      </PanelErrorBoundary>
     </>
   )
 }

@@ -1,10 +1,10 @@
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import type { Stop } from '#shared/scope'
-import { type Box, clampToWindow } from '../controls/surfaces/clamp-to-window'
-import { ATTRIBUTE, byClass, CLASS } from '../marks'
+import { type Box, clampToWindow, type Extent } from '../controls/surfaces/clamp-to-window'
+import { ATTRIBUTE } from '../marks'
 import { avoidMacWindowButtons, protectFloatingCaption } from './floating-caption'
 
-interface Position {
+export interface Position {
   x: number
   y: number
 }
@@ -18,42 +18,80 @@ interface Grab {
   height: number
 }
 
-/** Where a panel opens that has never been moved: off the right edge, under the header. */
+type Limit = (panel: Box, page: Extent) => Position
+
+/** Where a panel may stand, for one that isn't kept wholly inside the window. */
+export interface PanelBounds {
+  /** Where it opens when it has never been moved. */
+  first: (size: Extent, page: Extent) => Position
+  /** While a hand holds it. */
+  dragged: Limit
+  /** When it opens, and when the window gets another size. */
+  settled: Limit
+}
+
+interface DragOptions {
+  bounds?: PanelBounds
+  /** In place of the mark that puts a tool before the others. */
+  raise?: (panel: HTMLElement) => void
+  /** The hand has let go. */
+  onDrop?: (event: PointerEvent) => void
+}
+
+/** Off the right edge, under the header. */
 const FIRST_PLACE = { right: 18, top: 68 }
 const SMALLEST_PAGE = 64
 
+const WHOLLY_INSIDE: PanelBounds = {
+  first: ({ width }, page) => ({ x: page.width - width - FIRST_PLACE.right, y: FIRST_PLACE.top }),
+  dragged: clampToWindow,
+  settled: clampToWindow,
+}
+
 type Kept<T> = RefObject<T | null>
 
-function place(panel: HTMLElement, position: Kept<Position>, { x, y, width, height }: Box) {
-  const inside = clampToWindow({ x, y, width, height }, { width: innerWidth, height: innerHeight })
-  const free = avoidMacWindowButtons(inside.x, inside.y, width, height)
+const page = (): Extent => ({ width: innerWidth, height: innerHeight })
+
+function place(panel: HTMLElement, position: Kept<Position>, box: Box, limit: Limit) {
+  const inside = limit(box, page())
+  const free = avoidMacWindowButtons(inside.x, inside.y, box.width, box.height)
   position.current = free
   panel.style.left = `${free.x}px`
   panel.style.top = `${free.y}px`
+  // For styles that let it end above the window's lower edge.
+  panel.style.setProperty('--top', `${free.y}px`)
 }
 
-/** Keeps an open panel inside the window, out of the caption, and in front once it is touched. */
-function tend(panel: HTMLElement, position: Kept<Position>, grab: Kept<Grab>): Stop {
-  function settle() {
+interface Tended {
+  position: Kept<Position>
+  grab: Kept<Grab>
+  bounds: PanelBounds
+  raise: DragOptions['raise']
+}
+
+/** Keeps an open panel in its bounds, out of the caption, and in front once it is touched. */
+function tend(panel: HTMLElement, { position, grab, bounds, raise }: Tended): Stop {
+  function settle(limit: Limit) {
     const { width, height } = panel.getBoundingClientRect()
     if (!width || !height || innerWidth < SMALLEST_PAGE || innerHeight < SMALLEST_PAGE) return
-    const first = { x: innerWidth - width - FIRST_PLACE.right, y: FIRST_PLACE.top }
-    place(panel, position, { ...(position.current ?? first), width, height })
+    const at = position.current ?? bounds.first({ width, height }, page())
+    place(panel, position, { ...at, width, height }, limit)
     if (grab.current) Object.assign(grab.current, { width, height })
   }
-  const toFront = () => bringToFront(panel)
+  const windowResized = () => settle(bounds.settled)
+  const toFront = () => (raise ?? bringToFront)(panel)
 
-  settle()
-  const sizes = new ResizeObserver(settle)
+  settle(bounds.settled)
+  const sizes = new ResizeObserver(() => settle(bounds.dragged))
   sizes.observe(panel)
-  window.addEventListener('resize', settle)
+  window.addEventListener('resize', windowResized)
   const unprotect = protectFloatingCaption(panel)
-  toFront()
+  if (!raise) bringToFront(panel)
   panel.addEventListener('pointerdown', toFront, true)
   panel.addEventListener('focusin', toFront)
   return () => {
     sizes.disconnect()
-    window.removeEventListener('resize', settle)
+    window.removeEventListener('resize', windowResized)
     unprotect?.()
     panel.removeEventListener('pointerdown', toFront, true)
     panel.removeEventListener('focusin', toFront)
@@ -66,12 +104,16 @@ function tend(panel: HTMLElement, position: Kept<Position>, grab: Kept<Grab>): S
  * to the element and draws nothing again. `position` is the caller's: kept longer than the panel, it
  * reopens where it was left.
  */
-export function useFloatingPanelDrag(panel: Kept<HTMLElement>, position: Kept<Position>) {
+export function useFloatingPanelDrag(
+  panel: Kept<HTMLElement>,
+  position: Kept<Position>,
+  { bounds = WHOLLY_INSIDE, raise, onDrop }: DragOptions = {},
+) {
   const grab = useRef<Grab | null>(null)
 
   useLayoutEffect(() => {
-    if (panel.current) return tend(panel.current, position, grab)
-  }, [panel, position])
+    if (panel.current) return tend(panel.current, { position, grab, bounds, raise })
+  }, [panel, position, bounds, raise])
 
   const end = (event: PointerEvent) => {
     if (event.pointerId === grab.current?.pointerId) grab.current = null
@@ -95,22 +137,23 @@ export function useFloatingPanelDrag(panel: Kept<HTMLElement>, position: Kept<Po
     onPointerMove(event: PointerEvent) {
       const held = grab.current
       if (!panel.current || held?.pointerId !== event.pointerId) return
-      place(panel.current, position, {
-        ...held,
-        x: event.clientX - held.dx,
-        y: event.clientY - held.dy,
-      })
+      const box = { ...held, x: event.clientX - held.dx, y: event.clientY - held.dy }
+      place(panel.current, position, box, bounds.dragged)
     },
-    onPointerUp: end,
+    onPointerUp(event: PointerEvent) {
+      if (event.pointerId !== grab.current?.pointerId) return
+      grab.current = null
+      onDrop?.(event)
+    },
     onPointerCancel: end,
     onLostPointerCapture: end,
   }
 }
 
 /** Marks the tool that was touched last; styles draw it above the others. */
-function bringToFront(panel: HTMLElement) {
+export function bringToFront(panel: HTMLElement) {
   if (panel.hasAttribute(ATTRIBUTE.foregroundTool)) return
-  const shell = panel.closest(byClass(CLASS.shell))
-  shell?.querySelector(`[${ATTRIBUTE.foregroundTool}]`)?.removeAttribute(ATTRIBUTE.foregroundTool)
+  const before = panel.ownerDocument.querySelector(`[${ATTRIBUTE.foregroundTool}]`)
+  before?.removeAttribute(ATTRIBUTE.foregroundTool)
   panel.setAttribute(ATTRIBUTE.foregroundTool, '')
 }

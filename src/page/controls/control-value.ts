@@ -1,0 +1,13 @@
+export interface ControlRange {
+  min: number
+  max: number
+  step?: number | undefined
+}
+
+/** The nearest value that the control can take: its steps are counted from the lower end. */
+export function clampControl(value: number, min: number, max: number, step = 1): number {
+  if (!Number.isFinite(value)) return min
+  const within = (other: number) => Math.min(max, Math.max(min, other))
+  const snapped = min + Math.round((within(value) - min) / step) * step
+  return Math.round(within(snapped) * 1e6) / 1e6
+}

@@ -1,0 +1,49 @@
+import type { Page } from 'playwright-core'
+import type { Scene } from './scenes'
+import { play, stop } from './transport-scenes'
+
+const EFFECTS = ['eq', 'tube', 'compressor', 'spectrum'] as const
+type Effect = (typeof EFFECTS)[number]
+
+async function openPicker(page: Page): Promise<void> {
+  await page.click('.feature-row button:has-text("FX")')
+  await page.locator('.fx-picker').waitFor()
+}
+
+/** Plays, opens panels and switches them on. */
+const open =
+  (...effects: Effect[]): Scene['arrange'] =>
+  async (page) => {
+    await play(page, '主持人上场', 0.42)
+    for (const effect of effects) {
+      await openPicker(page)
+      const card = page.locator('.effect-card').nth(EFFECTS.indexOf(effect))
+      const power = card.locator('.effect-power')
+      if ((await power.getAttribute('aria-pressed')) === 'false') await power.click()
+      await card.locator('button').first().click()
+    }
+    await page.waitForTimeout(400)
+    return async () => {
+      for (const panel of await page
+        .locator('.pro-floating-window')
+        .all()
+        .then((all) => all.reverse())) {
+        await panel.locator('> header button').last().click()
+      }
+      await stop(page)()
+    }
+  }
+
+export const EFFECTS_SCENES: readonly Scene[] = [
+  {
+    name: 'fx-picker',
+    async arrange(page) {
+      await openPicker(page)
+      return () => page.keyboard.press('Escape')
+    },
+  },
+  ...EFFECTS.map((effect) => ({ name: `fx-${effect}`, arrange: open(effect) })),
+  { name: 'fx-all', arrange: open(...EFFECTS) },
+  { name: 'fx-scale-150', scale: 150, arrange: open('eq') },
+  { name: 'fx-small', width: 1040, height: 700, arrange: open('eq') },
+]
