@@ -1,0 +1,115 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { TextTrack } from '../../src/shared/show/records'
+import { note } from '../../src/shared/testing/cards'
+import { writeLibrary, writePreferences } from '../harness/library'
+import { PlayerApp } from '../harness/player-app'
+
+const TEXT = `【灯光】AVATAR To fi 追光到位后主持人上场，全场暗（等待 3 秒）。\tTab\tx
+
+  a verylongwordthatcannotbreakanywherebecauseithasnoblanks 🎬👨‍👩‍👧
+trailing blanks                                                     end
+“引号”《书名》、，。！？ WAVE We Yo, “T” P. 1/2 -> 3:45
+`
+
+let app: PlayerApp
+beforeAll(async () => {
+  app = await PlayerApp.prepare()
+  const categories = [{ id: 'category', name: '开场', color: '#11a99a' }]
+  const tracks = [
+    note('letters', {
+      noteText: TEXT,
+      noteRuns: [{ text: TEXT.slice(0, 9), color: '#a34348' }, { text: TEXT.slice(9) }],
+    }),
+    note('cue', { noteText: '准备', noteRuns: [{ text: '准备' }], cardColor: '#FFF0D2' }),
+  ].map((card, slot): TextTrack => ({ ...card, categoryId: 'category', slot }))
+  await writeLibrary(app.folder, [{ id: 'show', name: '演出', categories, tracks }], {
+    selectedId: 'letters',
+  })
+  await writePreferences(app.folder, {})
+  await app.open()
+})
+afterAll(() => app?.end())
+
+const field = () => app.page.locator('[data-note-editor]')
+
+test('every letter lies on its own in the field, whatever the type, and when the text is scrolled', async () => {
+  const { page } = app
+  // One ink for all, the caret away, and the field's own letters in place of the drawn ones.
+  await page.addStyleTag({
+    content: `.cue-mirror span { color: inherit !important }
+      .letters .cue-mirror { visibility: hidden }
+      .letters textarea { color: var(--ink) !important }`,
+  })
+  const picture = async (letters: boolean) => {
+    await page.evaluate((on) => document.body.classList.toggle('letters', on), letters)
+    return page.locator('.cue-field').screenshot()
+  }
+  const types = [
+    ['inherit', '400', 'normal', 'left', '22px', '1'],
+    ['inherit', '700', 'italic', 'right', '17px', '1'],
+    ['SimSun, Georgia, serif', '400', 'italic', 'center', '48px', '1'],
+    ['Consolas, monospace', '700', 'normal', 'left', '14px', '1.5'],
+  ]
+  for (const type of types) {
+    await field().evaluate((element, [family, weight, style, align, size, scale]) => {
+      const editor = element.closest<HTMLElement>('.cue-editor')!
+      const set = (name: string, value: string) => editor.style.setProperty(name, value)
+      set('--cue-font-family', family!)
+      set('--cue-font-weight', weight!)
+      set('--cue-font-style', style!)
+      set('--cue-text-align', align!)
+      set('--cue-font-size', size!)
+      set('--scale', scale!)
+    }, type)
+    for (const scrolled of [0, 77]) {
+      await field().evaluate((element, top) => {
+        element.scrollTop = top
+      }, scrolled)
+      expect((await picture(true)).equals(await picture(false)), `${type} at ${scrolled}`).toBe(true)
+    }
+  }
+})
+
+test('a note written in every way reads the same in field, card and list, after undo and after a restart', async () => {
+  const { page } = app
+  const session = await page.context().newCDPSession(page)
+  const card = () => page.locator('[data-track-id=cue]')
+  const written = () => field().inputValue()
+  await card().click()
+  await field().click()
+  await app.press('End')
+
+  await session.send('Input.imeSetComposition', { text: 'deng', selectionStart: 4, selectionEnd: 4 })
+  expect(await written()).toBe('准备deng')
+  expect(await card().textContent()).not.toContain('deng')
+  await session.send('Input.insertText', { text: '灯光' })
+  await app.press('Shift+ArrowLeft', 'Shift+ArrowLeft')
+  await page.getByRole('button', { name: '字体颜色', exact: true }).click()
+  await page.getByRole('button', { name: '字体颜色 #A34348' }).click()
+  await app.press('Escape', 'End')
+  await app.click('麦克风')
+  await page.keyboard.type('two 🎬')
+
+  await page.evaluate(() => window.ombrixDesktop?.copyText('第一\r\n第二'))
+  await field().click({ button: 'right', position: { x: 40, y: 30 } })
+  await page.getByRole('menuitem', { name: '粘贴' }).click()
+  await expect.poll(written).toContain('第一\n第二')
+
+  const text = await written()
+  for (let step = 0; step < 9; step += 1) await app.press('Control+z')
+  expect(await written()).toBe('准备')
+  for (let step = 0; step < 9; step += 1) await app.press('Control+Shift+z')
+  expect(await written()).toBe(text)
+
+  const inks = (place: string) =>
+    page
+      .locator(place)
+      .evaluateAll((pieces) => pieces.map((piece) => [piece.textContent, getComputedStyle(piece).color]))
+  const drawn = await inks('[data-track-id=cue] .rich-cue-text span')
+  expect(drawn.map(([piece]) => piece).join('')).toBe(text)
+  expect(drawn).toContainEqual([expect.stringContaining('灯光'), 'rgb(163, 67, 72)'])
+  await app.quit()
+  await app.open()
+  expect(await written()).toBe(text)
+  expect(await inks('[data-track-id=cue] .rich-cue-text span')).toEqual(drawn)
+})
