@@ -11,7 +11,7 @@ const KEYS = 40
 
 /** Almost as long as a card can be, with a colour for each line; no line break is left over for the last run. */
 const runs = Array.from({ length: LINES }, (_, at) => ({
-  text: `${'灯光 cue '.repeat(5).slice(0, 38)}${at < LINES - 1 ? '\n' : ''}`,
+  text: `${'灯光 cue '.repeat(6).slice(0, 38)}${at < LINES - 1 ? '\n' : ''}`,
   color: at % 2 ? '#a34348' : '#355d9b',
 }))
 const text = runs.map((run) => run.text).join('')
@@ -26,6 +26,7 @@ beforeAll(async () => {
   })
   await writePreferences(app.folder, {})
   await app.open()
+  await app.page.locator('[data-startup-splash]').waitFor({ state: 'detached' })
   await app.page.evaluate((text) => {
     const bare = document.createElement('textarea')
     bare.id = 'bare'

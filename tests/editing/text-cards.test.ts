@@ -27,10 +27,16 @@ beforeAll(async () => {
   })
   await writePreferences(app.folder, {})
   await app.open()
+  await app.page.locator('[data-startup-splash]').waitFor({ state: 'detached' })
 })
 afterAll(() => app?.end())
 
 const field = () => app.page.locator('[data-note-editor]')
+/** Each piece of the card on the board, and its colour. */
+const pieces = () =>
+  app.page
+    .locator('[data-track-id=cue] .rich-cue-text span')
+    .evaluateAll((spans) => spans.map((span) => [span.textContent, getComputedStyle(span).color]))
 
 test('every letter lies on its own in the field, whatever the type, and when the text is scrolled', async () => {
   const { page } = app
@@ -101,15 +107,14 @@ test('a note written in every way reads the same in field, card and list, after 
   for (let step = 0; step < 9; step += 1) await app.press('Control+Shift+z')
   expect(await written()).toBe(text)
 
-  const inks = (place: string) =>
-    page
-      .locator(place)
-      .evaluateAll((pieces) => pieces.map((piece) => [piece.textContent, getComputedStyle(piece).color]))
-  const drawn = await inks('[data-track-id=cue] .rich-cue-text span')
+  const drawn = await pieces()
   expect(drawn.map(([piece]) => piece).join('')).toBe(text)
   expect(drawn).toContainEqual([expect.stringContaining('灯光'), 'rgb(163, 67, 72)'])
+  await page.getByRole('button', { name: '横条列表' }).click()
+  expect(await pieces()).toEqual(drawn)
+  await page.getByRole('button', { name: '卡片阵列' }).click()
   await app.quit()
   await app.open()
   expect(await written()).toBe(text)
-  expect(await inks('[data-track-id=cue] .rich-cue-text span')).toEqual(drawn)
+  expect(await pieces()).toEqual(drawn)
 })

@@ -69,7 +69,7 @@ export function CueQuickPhrases({ disabled = false, ...chips }: CueQuickPhrasesP
   }
 
   return (
-    <section className="quick-phrases">
+    <div className="quick-phrases">
       <header>
         <button
           type="button"
@@ -110,7 +110,7 @@ export function CueQuickPhrases({ disabled = false, ...chips }: CueQuickPhrasesP
           {t(error)}
         </p>
       )}
-    </section>
+    </div>
   )
 }
 

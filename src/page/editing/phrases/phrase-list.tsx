@@ -55,7 +55,7 @@ export function PhraseList({ draft, busy, disabled, onChange, onCancel, onSave }
         const group = draft.filter((phrase) => phrase.kind === kind)
         const name = t(PHRASE_GROUPS[kind])
         return (
-          <section key={kind}>
+          <div key={kind} className="phrase-group">
             <header>
               <h3>{name}</h3>
               <Button
@@ -111,7 +111,7 @@ export function PhraseList({ draft, busy, disabled, onChange, onCancel, onSave }
                 />
               </div>
             ))}
-          </section>
+          </div>
         )
       })}
       <footer>

@@ -72,6 +72,7 @@ export function CueField({ cue, program, disabled, readOnly, dragged }: CueField
     <div className="cue-field">
       <textarea
         ref={field}
+        className="slim-bar"
         aria-label={t(program ? '节目单内容' : '提示内容')}
         placeholder={t(
           program ? '在这里编排演出流程，每一行都可以继续书写…' : '记录走场提示、灯光口令或演出备注…',
@@ -88,7 +89,7 @@ export function CueField({ cue, program, disabled, readOnly, dragged }: CueField
         onContextMenu={openMenu}
         {...marked(MARK.noteEditor, MARK.keyExempt)}
       />
-      <div ref={paper} className="cue-mirror" aria-hidden="true" />
+      <div ref={paper} className="cue-mirror slim-bar" aria-hidden="true" />
       {caret && (
         <i className="cue-drop-caret" style={{ left: caret.left, top: caret.top, height: caret.height }} />
       )}
