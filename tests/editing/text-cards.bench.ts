@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { CDPSession } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
 import type { TextTrack } from '../../src/shared/show/records'
 import { note } from '../../src/shared/testing/cards'
@@ -18,6 +19,7 @@ const text = runs.map((run) => run.text).join('')
 const card = note('note', { noteText: text, noteRuns: runs, categoryId: 'category' }) as TextTrack
 
 let app: PlayerApp
+let session: CDPSession
 beforeAll(async () => {
   app = await PlayerApp.prepare()
   const categories = [{ id: 'category', name: '开场', color: '#11a99a' }]
@@ -27,6 +29,8 @@ beforeAll(async () => {
   await writePreferences(app.folder, {})
   await app.open()
   await app.page.locator('[data-startup-splash]').waitFor({ state: 'detached' })
+  session = await app.page.context().newCDPSession(app.page)
+  await session.send('Performance.enable')
   await app.page.evaluate((text) => {
     const bare = document.createElement('textarea')
     bare.id = 'bare'
@@ -63,9 +67,6 @@ async function typeInto(selector: string): Promise<number> {
 }
 
 async function worked(): Promise<number> {
-  const session = await app.page.context().newCDPSession(app.page)
-  await session.send('Performance.enable')
   const { metrics } = await session.send('Performance.getMetrics')
-  await session.detach()
   return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
 }

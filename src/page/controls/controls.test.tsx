@@ -9,6 +9,7 @@ import { ICON_NAMES } from './icon'
 import { MenuSelect } from './menu-select'
 import { placeBeside } from './surfaces/clamp-to-window'
 import { Dialog } from './surfaces/dialog'
+import { Popover } from './surfaces/popover'
 import { useDismiss } from './surfaces/use-dismiss'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
@@ -94,26 +95,36 @@ test.each([
   },
 )
 
-test.each([
-  ['the pointer, from a button: to playback', 'pointerdown', 'button', ''],
-  ['the pointer, from a text: back to the text', 'pointerdown', 'text', 'text'],
-  ['a key: back to its button', 'keydown', 'button', 'button'],
-])('a closed dialog gives the keys back, opened with %s', async (_, means, from, to) => {
-  const page = (dialog: ReactNode) => (
+const closing = { eyebrow: '', title: '', onClose: () => {} }
+const SURFACES = {
+  dialog: <Dialog {...closing} />,
+  popover: <Popover {...closing} place={{ x: 0, y: 0 }} />,
+}
+
+test.each(
+  (['dialog', 'popover'] as const).flatMap((surface) => [
+    { surface, opened: 'the pointer', from: 'button', to: '' },
+    { surface, opened: 'the pointer', from: 'text', to: 'text' },
+    { surface, opened: 'a key', from: 'button', to: 'button' },
+  ]),
+)('a closed $surface, opened with $opened from a $from, leaves the focus at "$to"', async (way) => {
+  const page = (surface: ReactNode) => (
     <>
       <button type="button" id="button" />
       <input id="text" />
-      {dialog}
+      {surface}
     </>
   )
   const uninstall = installPlaybackFocusHandoff(document)
   await draw(page(null))
-  $(`#${from}`).focus()
-  await send($(`#${from}`), new Event(means, { bubbles: true }))
-  await draw(page(<Dialog eyebrow="" title="" onClose={() => {}} />))
-  $('[role="dialog"]').focus()
-  await send($('[role="dialog"]'), key('Enter'))
+  $(`#${way.from}`).focus()
+  const means = way.opened === 'a key' ? 'keydown' : 'pointerdown'
+  await send($(`#${way.from}`), new Event(means, { bubbles: true }))
+  await draw(page(SURFACES[way.surface]))
+  const inside = $('[role="dialog"] button')
+  inside.focus()
+  await send(inside, key('Enter'))
   await draw(page(null))
   uninstall()
-  expect(document.activeElement?.id).toBe(to)
+  expect(document.activeElement?.id).toBe(way.to)
 })

@@ -53,8 +53,9 @@ export function isTextEntryTarget(target: EventTarget | null): boolean {
   return editable !== null && editable.getAttribute('contenteditable')?.toLowerCase() !== 'false'
 }
 
-export function hasBlockingPlaybackDialog(page: Document): boolean {
-  return page.querySelector(BLOCKING_LAYER) !== null
+/** Whether something above the window owns the keys, apart from what is just closing. */
+export function hasBlockingPlaybackDialog(page: Document, closing?: Element): boolean {
+  return Array.from(page.querySelectorAll(BLOCKING_LAYER)).some((layer) => !closing?.contains(layer))
 }
 
 export function isCapturingShortcut(page: Document): boolean {

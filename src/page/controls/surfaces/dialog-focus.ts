@@ -1,10 +1,5 @@
 import { type KeyboardEvent, type RefObject, useEffect, useEffectEvent } from 'react'
-import { isPointerInteraction } from '../../keyboard/playback-focus'
-import {
-  focusPlaybackSurface,
-  hasBlockingPlaybackDialog,
-  isTextEntryTarget,
-} from '../../keyboard/playback-surface'
+import { rememberFocus } from './remember-focus'
 
 const CONTROLS =
   'button:enabled, input:enabled, select:enabled, textarea:enabled, a[href], summary, [tabindex]'
@@ -25,10 +20,7 @@ const firstControl: FirstFocus = (box) => {
   return controls.find((control) => !control.closest('header')) ?? controls[0]
 }
 
-/**
- * Moves the focus into a dialog when it opens and back to where it was when it closes. Opened with the pointer,
- * it gives the keys back to playback: the next Enter fires a card and doesn't press the dialog's button again.
- */
+/** Moves the focus into a dialog when it opens, and back when it closes. */
 export function useDialogFocus(
   box: RefObject<HTMLElement | null>,
   firstFocus: FirstFocus = firstControl,
@@ -39,8 +31,7 @@ export function useDialogFocus(
     const element = box.current
     const page = element?.ownerDocument
     if (!element || !page?.defaultView) return
-    const before = page.activeElement as HTMLElement | null
-    const byPointer = isPointerInteraction(page)
+    const giveBack = rememberFocus(page)
     const first = choose(element)
     const view = page.defaultView
     const frame = view.requestAnimationFrame(() => {
@@ -48,10 +39,7 @@ export function useDialogFocus(
     })
     return () => {
       view.cancelAnimationFrame(frame)
-      if (!before?.isConnected) return
-      before.focus({ preventScroll: true })
-      const toPlayback = byPointer && !isTextEntryTarget(before) && !hasBlockingPlaybackDialog(page)
-      if (toPlayback) focusPlaybackSurface(before, page)
+      giveBack(element)
     }
   }, [box])
 }

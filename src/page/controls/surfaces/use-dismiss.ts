@@ -2,10 +2,11 @@ import { type RefObject, useEffectEvent, useLayoutEffect } from 'react'
 import { flushSync } from 'react-dom'
 import { useEscape } from '../../escape'
 import { ESCAPE_DISMISS, MARK } from '../../marks'
+import { rememberFocus } from './remember-focus'
 
 /**
  * For every menu and popover, used by the component that exists while it is open. It closes on Escape
- * and on a press outside, and gives the focus back to what had it. By the mark that it sets, keys and
+ * and on a press outside, and gives the focus back. By the mark that it sets, keys and
  * gestures of the show see that something is open.
  *
  * A press on `opener`, the button that toggles the surface, is left to that button.
@@ -22,7 +23,7 @@ export function useDismiss(
     const element = surface.current
     if (!element) return
     const page = element.ownerDocument
-    const before = page.activeElement as HTMLElement | null
+    const giveBack = rememberFocus(page)
 
     // Gone before the key is let go, which gives the focus back to playback only when nothing is open.
     const dismiss = () => flushSync(() => onClose())
@@ -40,7 +41,7 @@ export function useDismiss(
       page.defaultView?.removeEventListener('pointerdown', press, true)
       const focus = page.activeElement
       const lost = !focus || focus === page.body || element.contains(focus)
-      if (lost && before?.isConnected) before.focus({ preventScroll: true })
+      if (lost) giveBack(element)
     }
   }, [surface, opener])
 }
