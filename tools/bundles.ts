@@ -20,6 +20,11 @@ export function bundles(root: string): Bundle[] {
     ...nodeModule('desktop', source('desktop/main.ts'), 'desktop/main.js'),
     ...nodeModule('export worker', source('desktop/packages/export/worker.ts'), 'desktop/export-worker.js'),
     ...nodeModule('FLAC worker', source('desktop/media/flac/worker.ts'), 'desktop/flac-worker.js'),
+    ...nodeModule(
+      'requests through a proxy',
+      source('desktop/host/chromium/system/proxied-fetch.ts'),
+      'desktop/proxied-fetch.js',
+    ),
     ...script('first frame', source('page/preferences/ui-start.ts'), 'client/ui-start.js'),
     ...script('bridge', source('page/bridge/main.ts'), 'bridge/bridge.js'),
     ...script('link of the window host', source('page/host/start-link.ts'), 'bridge/link.js'),

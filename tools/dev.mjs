@@ -1,4 +1,5 @@
 // Starts the player and follows each change of a source: a new page is loaded, a new desktop half started.
+// With the word "service" it finds the maker's service in small beside it: `npm run dev -- service`.
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { readFileSync, watch } from 'node:fs'
@@ -14,8 +15,18 @@ const digest = (file) =>
     .digest('hex')
 const desktopHalf = () => digest('desktop/main.js') + digest('server/index.js') + digest('bridge/bridge.js')
 
+async function openService() {
+  const { runnerImport } = await import('vite')
+  const { module } = await runnerImport(join(root, 'tests/harness/demo-service.ts'), {
+    root,
+    logLevel: 'error',
+  })
+  return (await module.openDemoService()).address
+}
+
 await runTool(async () => {
   const { build } = await import('./build.mjs')
+  const service = process.argv.includes('service') ? { OMBRIX_SERVICE: await openService() } : {}
   let player = null
   let running = ''
 
@@ -36,7 +47,7 @@ await runTool(async () => {
     const next = () => {
       player = spawn(process.execPath, [join(buildFolder, 'desktop/main.js')], {
         stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
-        env: { ...process.env, OMBRIX_DEVELOPING: '1' },
+        env: { ...process.env, ...service, OMBRIX_DEVELOPING: '1' },
       })
       const started = player
       // The window was closed: there is nothing left to follow.

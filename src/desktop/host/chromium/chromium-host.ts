@@ -16,6 +16,7 @@ import { Clipboard } from './system/clipboard'
 import { openExternal } from './system/open-external'
 import { userPath } from './system/paths'
 import { Power } from './system/power'
+import { programFetch } from './system/requests'
 import { ScreenWake } from './system/screen-wake'
 import { SingleInstance } from './system/single-instance'
 import { endSoundProcess } from './system/sound-process'
@@ -179,7 +180,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
       // The browser's profile refuses them from the start.
       refuseDevices: () => {},
       // Outside the browser, a request has neither cookies nor a cache.
-      requester: () => fetch,
+      requester: () => programFetch(buildFolder, environment),
       online: () =>
         Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal)),
     },

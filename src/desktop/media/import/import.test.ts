@@ -9,6 +9,7 @@ import fs, {
   stat,
   symlink,
   truncate,
+  utimes,
   writeFile,
 } from 'node:fs/promises'
 import { syncBuiltinESMExports } from 'node:module'
@@ -87,6 +88,8 @@ test('the same music again costs no space, and mends a stored file that was dama
   const whole = await readFile(path)
   const loseSomeSamples = async () => {
     await writeFile(path, Buffer.from(whole).fill(0, 20_000, 24_096))
+    // The clock of a file system can lag behind, and the damage would be older than the import.
+    await utimes(path, new Date(), new Date(Date.now() + 1000))
     await library.checks.inspectMediaAsset(id)
   }
   for (const harm of [() => truncate(path, 100), loseSomeSamples, () => rm(path)]) {
