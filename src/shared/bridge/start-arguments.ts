@@ -1,6 +1,6 @@
 import type { InitialUiPreferences } from '#shared/preferences/bridge'
 import type { UiPreferences } from '#shared/preferences/ui-preferences'
-import type { MonitorDisplayDocument } from '#shared/stage/bridge'
+import type { MonitorDisplayDocument } from '#shared/stage/monitor-display'
 import { isRecord } from '#shared/values'
 
 const LOCALE = '--ombrix-locale='

@@ -1,13 +1,5 @@
 import { request, value } from '#shared/bridge/kinds'
-
-/** The display fields of one board, each a number and each optional. */
-export type MonitorDisplayFields = Partial<Record<'scale' | 'lyrics' | 'cue' | 'lyricTrimMs', number>>
-
-export interface MonitorDisplayDocument {
-  version: 1
-  /** By slot, "1" to "32". */
-  monitors: Record<string, MonitorDisplayFields>
-}
+import type { MonitorDisplayDocument } from './monitor-display'
 
 export const stageBridge = {
   ombrixDesktop: {

@@ -17,6 +17,7 @@ import schedule from './english/schedule.json'
 import settings from './english/settings.json'
 import shell from './english/shell.json'
 import show from './english/show.json'
+import stage from './english/stage.json'
 import storage from './english/storage.json'
 import system from './english/system.json'
 import timecode from './english/timecode.json'
@@ -43,6 +44,7 @@ const subjects: Record<string, string>[] = [
   settings,
   shell,
   show,
+  stage,
   storage,
   system,
   timecode,

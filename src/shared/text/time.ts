@@ -1,4 +1,5 @@
-const pair = (value: number) => String(value).padStart(2, '0')
+/** A number of at least two figures. */
+export const pair = (value: number) => String(value).padStart(2, '0')
 
 /** "mm:ss" of the whole seconds; minutes go past 59. */
 export function formatTime(seconds: number): string {
@@ -20,4 +21,19 @@ export function formatPlaybackTime(seconds: number, precise = false): string {
 export function formatMoment(time: Date): string {
   const day = [time.getFullYear(), pair(time.getMonth() + 1), pair(time.getDate())].join('-')
   return `${day} ${pair(time.getHours())}:${pair(time.getMinutes())}`
+}
+
+/** 16.1 - 1.1 is a little more than 15: such a hair must not cost a step of a clock. */
+const HAIR = 1e-8
+
+/**
+ * What a clock shows of some seconds, in steps of a second's part. Time that is left is rounded up, so that 0
+ * means the end; time that has passed is rounded down.
+ */
+export function clockReading(
+  seconds: number,
+  { left, steps = 1 }: { left: boolean; steps?: number },
+): number {
+  const exact = seconds * steps
+  return (left ? Math.ceil(exact - HAIR) : Math.floor(exact + HAIR)) / steps
 }

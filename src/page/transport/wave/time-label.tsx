@@ -2,7 +2,7 @@ import { memo, useCallback, useRef } from 'react'
 import { playbackSeconds } from '#shared/audio/playback-rate'
 import { cueEnd } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import { formatPlaybackTime } from '#shared/text/time'
+import { clockReading, formatPlaybackTime } from '#shared/text/time'
 import './time-label.css'
 import { useTransportPosition } from '../../audio/positions'
 import { useUiPreferences } from '../../preferences/store'
@@ -19,10 +19,7 @@ interface StageTimeLabelProps {
   primary?: boolean
 }
 
-/** Rounding errors must not cost a hundredth. */
-const TOLERANCE = 1e-8
-
-/** Real seconds: what remains is rounded up, so that 0 means the end. */
+/** What the clock shows, in real seconds. */
 export function clockSeconds(
   track: Track | null,
   position: number,
@@ -30,9 +27,8 @@ export function clockSeconds(
 ): number {
   if (!track) return 0
   const span = Math.max(0, remaining ? cueEnd(track) - position : position)
-  const steps = precise ? 100 : 1
-  const real = playbackSeconds(span, track.playbackRate) * steps
-  return (remaining ? Math.ceil(real - TOLERANCE) : Math.floor(real + TOLERANCE)) / steps
+  const real = playbackSeconds(span, track.playbackRate)
+  return clockReading(real, { left: remaining, steps: precise ? 100 : 1 })
 }
 
 /** One figure of the stage clock. It is written by the clock itself; React draws it once. */
