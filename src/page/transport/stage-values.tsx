@@ -13,11 +13,11 @@ const LONG = 6000
 
 /** How long the music still lasts: what the operator looks for first. */
 export function StageClock() {
-  const { track, bus } = useDerived((derived) => derived.transport())
+  const { track, positionOf } = useDerived((derived) => derived.transport())
   const previewSeconds = useDerived((derived) => derived.stoppedPosition())
   const { timeDisplaySwapped, preciseTime } = useUiPreferences()
   const long = preciseTime || (track !== null && playbackSeconds(track.duration, track.playbackRate) >= LONG)
-  const figure = { stageTrack: track, previewSeconds, monitor: bus === 'monitor' }
+  const figure = { stageTrack: track, previewSeconds, positionOf }
   return (
     <button
       type="button"

@@ -21,7 +21,14 @@ describe('the large clock', () => {
 })
 
 it('says where a card is heard before it says what it is', () => {
-  const view = { track: testCard('card'), stoppedPreview: false, playing: true, standby: true, deck: null }
+  const view = {
+    track: testCard('card'),
+    stoppedPreview: false,
+    playing: true,
+    standby: true,
+    deck: null,
+    positionOf: null,
+  }
   const states = [
     stageState({ ...view, bus: 'monitor' }),
     stageState({ ...view, bus: 'main' }),

@@ -27,11 +27,11 @@ export function createCommands(core: PlayerCore): CommandOps {
     return checking || opening.length > 0
   }
 
-  /** The card that a pause or resume means. */
+  /** The card that a pause or resume means: the one that the transport shows, if it is playing or paused. */
   function cardToToggle(): Track | undefined {
     const { transportMonitorId, playingId, selection } = store.get()
     const candidates = [
-      transportMonitorId ?? playingId,
+      transportMonitorId ?? playingId ?? derived.transport().positionOf,
       selection.primaryId,
       ...engine.decks.keys(),
       ...memory.pausedPlayback.keys(),

@@ -13,6 +13,8 @@ export interface TransportView {
   readonly stoppedPreview: boolean
   readonly playing: boolean
   readonly bus: OutputBus
+  /** The card whose own position is shown. Null means the primary card's, which stays while it is paused. */
+  readonly positionOf: string | null
   /** The card lies in a standby room. */
   readonly standby: boolean
   readonly deck: Deck | null
@@ -34,6 +36,8 @@ export interface PlayerDerived {
   visible(): readonly Track[]
   searchHits(): readonly CueSearchHit[]
   transport(): TransportView
+  /** The music that the hall hears: the primary card, or else the one that began last. */
+  hall(): Track | null
   /** Cards with a media error, in all shows. */
   errorCount(): number
 }
@@ -74,6 +78,17 @@ export function createDerived(core: PlayerBase): PlayerDerived {
     },
   )
 
+  function hall(): Track | null {
+    const { playingId } = state()
+    const heard = [...engine.decks]
+      .filter(([, deck]) => !deck.disposed && !deck.pending && deck.outputBus === 'main')
+      .filter(([, deck]) => !deck.audio.paused && !deck.audio.ended)
+      // What fades out is on its way to silence.
+      .sort(([, a], [, b]) => Number(!b.stopRequest) - Number(!a.stopRequest) || b.order - a.order)
+      .map(([id]) => id)
+    return library.track(heard.find((id) => id === playingId) ?? heard[0]) ?? null
+  }
+
   function findTransport(): Omit<TransportView, 'standby' | 'deck'> {
     const { selection, playingId, playingIds, transportMonitorId, monitorPrimaryId } = state()
     const { pendingNavigationId } = state()
@@ -89,36 +104,40 @@ export function createDerived(core: PlayerBase): PlayerDerived {
     const selected = library.track(selection.primaryId)
     if (selected && isAudioTrack(selected) && !primary && !monitor && !active) {
       const bus = ops.desiredOutputBus(selected)
-      return { track: selected, stoppedPreview: true, playing: false, bus }
+      return { track: selected, stoppedPreview: true, playing: false, bus, positionOf: null }
     }
-    const shown = (track: Track | undefined, bus: OutputBus) => ({
+    const shown = (track: Track | null | undefined, bus: OutputBus, isPrimary = bus === 'main') => ({
       track: track ?? null,
       stoppedPreview: false,
       playing: !!track && playingIds.includes(track.id),
       bus,
+      positionOf: isPrimary ? null : (track?.id ?? null),
     })
     if (transportMonitorId && monitor) return shown(library.track(transportMonitorId), 'monitor')
-    if (library.track(playingId) || primary || monitor) return shown(library.track(playingId), 'main')
+    if (library.track(playingId)) return shown(library.track(playingId), 'main')
+    // Started by a marker, or left over by the card that led: it sounds, so it is told.
+    if (monitor) return shown(hall(), 'main', false)
     const pending = decks
       .filter(([, deck]) => deck.pending && deck.playRequested && !deck.stopRequest)
       .map(([id]) => id)
     const starting = [pendingNavigationId, selection.primaryId].find((id) => id && pending.includes(id))
     const track = library.track(starting ?? pending.at(-1))
-    return shown(track, track ? ops.desiredOutputBus(track) : 'main')
+    return track ? shown(track, ops.desiredOutputBus(track)) : shown(hall(), 'main', false)
   }
 
   const withRoom = memo(
     () => {
-      const { track, stoppedPreview, playing, bus } = findTransport()
+      const { track, stoppedPreview, playing, bus, positionOf } = findTransport()
       const project = library.projectOf(track?.id)
       const deck = (!stoppedPreview && track && engine.decks.get(track.id)) || null
-      return [track, stoppedPreview, playing, bus, project?.categories, deck]
+      return [track, stoppedPreview, playing, bus, positionOf, project?.categories, deck]
     },
-    (track, stoppedPreview, playing, bus, categories, deck): TransportView => ({
+    (track, stoppedPreview, playing, bus, positionOf, categories, deck): TransportView => ({
       track,
       stoppedPreview,
       playing,
       bus,
+      positionOf,
       standby: !!categories?.some((category) => category.id === track?.categoryId && category.isStandby),
       deck,
     }),
@@ -130,6 +149,7 @@ export function createDerived(core: PlayerBase): PlayerDerived {
     visible,
     searchHits,
     transport: withRoom,
+    hall,
     errorCount: memo(
       () => [state().projects],
       (projects) =>

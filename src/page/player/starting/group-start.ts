@@ -178,7 +178,9 @@ class GroupStart {
   #focus(): void {
     const { store, memory, ops } = this.#core
     if (!this.#commands()) return
-    const meant = this.#members.find((member) => member.track.id === this.#asked.selection.primaryId)
+    const memberOf = ({ primaryId }: PlayerState['selection']) =>
+      this.#members.find((member) => member.track.id === primaryId)
+    const meant = memberOf(store.get().selection) ?? memberOf(this.#asked.selection)
     if (meant && this.#owns(meant) && meant.deck.pending) return
     const sounds = (member: Member | null | undefined) =>
       !!member?.started && this.#owns(member) && !member.deck.audio.paused && !member.deck.audio.ended

@@ -33,6 +33,16 @@ it('of solo cards only the one that is meant plays, also when the selection move
   expect(player.heard()).toEqual({ a: 1 })
 })
 
+it('gives the transport to the member that was clicked while they started', async () => {
+  const player = await go({ cards: layers })
+  player.select('a', 'b')
+  player.commands.onEnter()
+  player.select('b')
+  await player.advance(0.5)
+  expect(player.heard()).toEqual({ a: 1, b: 1 })
+  expect(player.store.get().playingId).toBe('b')
+})
+
 it('leaves the transport to a card that the operator chose meanwhile', async () => {
   const player = await go({ cards: [...layers, { name: 'now', solo: false }] })
   await player.open('now')

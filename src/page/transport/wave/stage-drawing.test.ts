@@ -44,7 +44,7 @@ const attach = (options: Partial<StageDrawingOptions> = {}) =>
       hover: () => null,
       previewSeconds: null,
       isPlaying: false,
-      monitor: false,
+      positionOf: null,
       paintProgress: (percent, exact) => painted.push(`${percent}${exact ? '!' : ''}`),
       ...options,
     },
@@ -63,12 +63,12 @@ it('moves with the media, and is exact once it stands still', () => {
   expect([painted.length, smooth.hasSubscribers()]).toEqual([4, false])
 })
 
-it('follows the published position of a paused card, and its own one on the monitor output', () => {
+it('follows the published position of a paused card, or that of one card alone', () => {
   attach()
   published.setPrimary(25)
   expect(painted).toEqual(['20!', '25!'])
   painted = []
-  attach({ monitor: true })
+  attach({ positionOf: 'card' })
   published.setTrack('card', 35)
   expect(painted).toEqual(['30!', '35!'])
 })

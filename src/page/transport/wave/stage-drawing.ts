@@ -25,8 +25,8 @@ export interface StageDrawingOptions {
   /** A paused position that holds the playhead. */
   previewSeconds: number | null
   isPlaying: boolean
-  /** The card plays on the monitor output. */
-  monitor: boolean
+  /** The card whose own position is shown; null for the primary one. */
+  positionOf: string | null
   paintProgress(percent: number, exact: boolean): void
 }
 
@@ -86,7 +86,7 @@ export function attachStageWaveDrawing(
   }
 
   const live = () => (options.isPlaying && trackId ? smooth.read(trackId) : undefined)
-  const lastPublished = () => published.getTransport(options.monitor ? trackId : null)
+  const lastPublished = () => published.getTransport(options.positionOf)
 
   if (layer) {
     const sizes = new ResizeObserver(() => {
@@ -102,7 +102,8 @@ export function attachStageWaveDrawing(
     const moved = () => {
       if (live() === undefined) draw(lastPublished(), true)
     }
-    scope.add(options.monitor ? published.subscribeTrack(trackId, moved) : published.subscribePrimary(moved))
+    const { positionOf } = options
+    scope.add(positionOf ? published.subscribeTrack(positionOf, moved) : published.subscribePrimary(moved))
   }
   draw(previewSeconds ?? live() ?? lastPublished(), true)
 

@@ -27,7 +27,7 @@ const NO_LINKS: readonly WaveformMarkerLink[] = []
 export function StageWaveController() {
   const { ops, derived, platform: system } = usePlayer()
   const platform = keyboardOf(system)
-  const { track, playing, stoppedPreview, bus } = useDerived((derived) => derived.transport())
+  const { track, playing, stoppedPreview, bus, positionOf } = useDerived((derived) => derived.transport())
   const stopped = useDerived((derived) => derived.stoppedPosition())
   const { start, end } = useDerived((derived) => derived.cueRange())
   const targets = useDerived((derived) => derived.markerLinkTargets())
@@ -39,6 +39,7 @@ export function StageWaveController() {
     track,
     previewSeconds: stopped,
     bus,
+    positionOf,
     isPlaying: playing,
     hasTrack: track !== null && !stoppedPreview,
     cueStart: start,

@@ -59,7 +59,7 @@ const LONG = 6000
 export function StageWave(props: StageWaveProps) {
   const { inputs, view, gestures, fineDetail, hovers, markers, links, targets, edits, platform, notice } =
     props
-  const { track, previewSeconds, isPlaying, bus } = inputs
+  const { track, previewSeconds, isPlaying, positionOf } = inputs
   const { viewport, verticalScale, hover, lens, seeking, rangeEditing } = view
   const { preciseTime, waveformMagnifierEnabled, locale } = useUiPreferences()
   const visible = useWindowVisible()
@@ -121,12 +121,12 @@ export function StageWave(props: StageWaveProps) {
       hover: () => gestures.view().hover,
       previewSeconds,
       isPlaying,
-      monitor: bus === 'monitor',
+      positionOf,
       paintProgress: (percent, exact) => progress.current?.setProgress(percent, exact),
     })
     drawing.current = leaf
     return leaf.dispose
-  }, [id, duration, track?.playbackRate, previewSeconds, isPlaying, bus, visible, covered, gestures])
+  }, [id, duration, track?.playbackRate, previewSeconds, isPlaying, positionOf, visible, covered, gestures])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another part of the card is shown
   useLayoutEffect(() => drawing.current?.redraw(), [viewport])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another place of the pointer

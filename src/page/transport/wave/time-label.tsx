@@ -12,8 +12,8 @@ interface StageTimeLabelProps {
   stageTrack: Track | null
   /** A paused position that is shown in place of the transport's. */
   previewSeconds: number | null
-  /** The card plays on the monitor output. */
-  monitor?: boolean
+  /** The card whose own position is shown; null for the primary one. */
+  positionOf?: string | null
   remaining?: boolean
   /** The large figure. */
   primary?: boolean
@@ -35,7 +35,7 @@ export function clockSeconds(
 export const StageTimeLabel = memo(function StageTimeLabel({
   stageTrack,
   previewSeconds,
-  monitor = false,
+  positionOf = null,
   remaining = false,
   primary = false,
 }: StageTimeLabelProps) {
@@ -52,7 +52,7 @@ export const StageTimeLabel = memo(function StageTimeLabel({
     [stageTrack, previewSeconds, remaining, preciseTime, label],
   )
   useTransportPosition(
-    monitor ? stageTrack?.id : null,
+    positionOf,
     (seconds) => {
       const text = (stageTrack && remaining ? '−' : '') + formatPlaybackTime(seconds, preciseTime)
       const [minutes, hundredths] = text.split('.')

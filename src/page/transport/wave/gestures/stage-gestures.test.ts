@@ -41,6 +41,7 @@ beforeEach(() => {
     track: card,
     previewSeconds: null,
     bus: 'main',
+    positionOf: null,
     isPlaying: false,
     hasTrack: true,
     cueStart: 10,

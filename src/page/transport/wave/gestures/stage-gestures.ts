@@ -58,8 +58,8 @@ export function createStageGestures(host: StageHost, first: StageInputs) {
       if (!drawing) cancelFrame ??= env.frame(draw)
     },
     playhead() {
-      const { previewSeconds, bus, track } = inputs
-      return previewSeconds ?? playbackClock.getTransport(bus === 'monitor' ? track?.id : null)
+      const { previewSeconds, positionOf } = inputs
+      return previewSeconds ?? playbackClock.getTransport(positionOf)
     },
   }
 

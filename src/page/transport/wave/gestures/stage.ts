@@ -14,6 +14,8 @@ export interface StageInputs {
   /** A paused position that is shown in place of the transport's. */
   readonly previewSeconds: number | null
   readonly bus: OutputBus
+  /** The card whose own position is shown; null for the primary one. */
+  readonly positionOf: string | null
   readonly isPlaying: boolean
   readonly hasTrack: boolean
   /** In percent of the duration. */
