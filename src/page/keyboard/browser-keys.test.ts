@@ -28,7 +28,6 @@ test.each([
   ['cmd+KeyF', 'darwin', true],
   // What edits text, and what closes the window with its question.
   ['ctrl+KeyC', 'web', false],
-  ['ctrl+shift+KeyZ', 'web', false],
   ['ctrl+ArrowLeft', 'web', false],
   ['ctrl+KeyW', 'web', false],
   ['ctrl+KeyF', 'darwin', false],
@@ -38,10 +37,18 @@ test.each([
   expect(isBrowserKey(press(keys), platform)).toBe(belongs)
 })
 
+test.each([
+  ['ctrl+KeyZ', 'web'],
+  ['ctrl+shift+KeyZ', 'web'],
+  ['ctrl+KeyY', 'web'],
+  ['cmd+KeyZ', 'darwin'],
+])('%s on %s works in a text only', (keys, platform) => {
+  expect(isBrowserKey(press(keys), platform)).toBe(true)
+  expect(isBrowserKey(press(keys), platform, { inText: true })).toBe(false)
+})
+
 test('whoever develops can reload and look inside', () => {
-  expect(['F5', 'F12', 'ctrl+KeyP'].map((keys) => isBrowserKey(press(keys), 'web', true))).toEqual([
-    false,
-    false,
-    true,
-  ])
+  expect(
+    ['F5', 'F12', 'ctrl+KeyP'].map((keys) => isBrowserKey(press(keys), 'web', { development: true })),
+  ).toEqual([false, false, true])
 })

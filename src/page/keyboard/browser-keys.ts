@@ -21,13 +21,21 @@ const FOR_DEVELOPERS = [
   ...['F12', 'Mod+Shift+KeyI', 'Mod+Shift+KeyJ', 'Mod+Shift+KeyC', 'Mod+Alt+KeyI', 'Mod+Alt+KeyJ'],
 ]
 
-/** Whether the browser would do something of its own with this key. */
-export function isBrowserKey(press: KeyPress, platform: string, development = false): boolean {
+/** Outside a text these would bring back what was last typed somewhere else. */
+const UNDO: readonly ShortcutChord[] = ['Mod+KeyZ', 'Mod+Shift+KeyZ', 'Mod+KeyY']
+
+/** Whether the browser would do something of its own with this key, in a text or outside of one. */
+export function isBrowserKey(
+  press: KeyPress,
+  platform: string,
+  { development = false, inText = false } = {},
+): boolean {
   const chord = shortcutFromEvent(press)
   // On macOS the browser's keys have Command, and Control moves the caret; elsewhere it is Control.
   const foreign = platform === 'darwin' ? press.ctrlKey : press.metaKey
   if (!chord || foreign) return false
   if (!development && FOR_DEVELOPERS.includes(chord)) return true
+  if (!inText && UNDO.includes(chord)) return true
   return EVERYWHERE.includes(chord) || (platform === 'darwin' ? ON_MACOS : ELSEWHERE).includes(chord)
 }
 
@@ -48,7 +56,9 @@ export function refuseBrowserHabits(view: Window, platform: string, development 
     view.addEventListener(name, listener, { capture: true, passive: false })
     scope.add(() => view.removeEventListener(name, listener, true))
   }
-  refuse('keydown', (event) => isBrowserKey(event, platform, development))
+  refuse('keydown', (event) =>
+    isBrowserKey(event, platform, { development, inText: isTextEntryTarget(event.target) }),
+  )
   refuse('wheel', (event) => event.ctrlKey)
   refuse('contextmenu', (event) => !isTextEntryTarget(event.target))
   refuse('mousedown', (event) => event.button === MIDDLE_BUTTON && !isTextEntryTarget(event.target))
