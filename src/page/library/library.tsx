@@ -139,6 +139,7 @@ export const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
           </div>
         )}
         <div className={isList ? `library-cards track-list ${preferences.libraryListSize}` : 'library-cards'}>
+          {props.news && <div className="library-news">{props.news}</div>}
           {isList && <TrackListHeader />}
           <div
             ref={viewport}

@@ -66,6 +66,8 @@ export interface LibraryData {
   canPaste: boolean
   /** What the operator should know while looking at the cards. */
   feedback?: ReactNode
+  /** What comes and goes: it lies over the cards, and none of them moves. */
+  news?: ReactNode
 }
 
 /** What the library asks for. Where something is absent, so is its control. */

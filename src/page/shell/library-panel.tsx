@@ -34,8 +34,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
   const categoryName = activeProject?.categories.find(({ id }) => id === activeCategoryId)?.name ?? ALL_MUSIC
   const sequential = sequentialInCategory(activeProject, activeCategoryId)
   const abnormal = useAbnormalCount()
-  const hasNews = usePlayerState((state) => state.infoNotice !== null || state.projectSwitchPending)
-  const hasFeedback = usePackages(isPutAway) || hasNews
+  const hasFeedback = usePackages(isPutAway)
 
   return (
     <Library
@@ -77,6 +76,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       copyingCategory={copyingCategory}
       canPaste={clipboard !== null}
       feedback={hasFeedback && FEEDBACK}
+      news={NEWS}
       onVisibleTrackIdsChange={ops.setResourceVisibleTrackIds}
       onUnlinkMarkerSource={ops.unlinkStageMarker}
       onSearch={ops.setSearch}
@@ -135,19 +135,20 @@ function useSourceLabels(): ReadonlyMap<string, SourceLabel> | undefined {
   }, [hits, locale])
 }
 
-/** What the operator should know while looking at the cards. */
-function LibraryFeedback() {
+/** What just happened, over the cards. */
+function LibraryNews() {
   const { ops } = usePlayer()
+  useUiPreferences()
   const switching = usePlayerState((state) => state.projectSwitchPending)
   const message = usePlayerState((state) => state.infoNotice)
   return (
     <>
-      {switching && <p role="status">{t('正在切换演出项目')}</p>}
-      <ResumeButton />
+      {switching && <Notice message="正在切换演出项目" />}
       {message !== null && <Notice message={message} onClose={() => ops.closeNotice('info')} />}
     </>
   )
 }
 
-/** Always the same element: the library is drawn again when notices come and go, and not for their words. */
-const FEEDBACK = <LibraryFeedback />
+/** Always the same elements: the library is not drawn again when they change. */
+const FEEDBACK = <ResumeButton />
+const NEWS = <LibraryNews />

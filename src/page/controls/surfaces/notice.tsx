@@ -10,13 +10,14 @@ interface NoticeProps {
   /** Kept in Chinese and translated when shown, so that it follows a change of language. */
   message: string
   kind?: 'info' | 'error'
-  onClose: () => void
+  /** Without it the notice goes when its matter is over. */
+  onClose?: () => void
   /** Translated by the caller. */
   actionLabel?: string
   onAction?: () => void
 }
 
-/** What just happened. Good news stands above the cards, an error floats over the window until it is read. */
+/** What just happened. Good news lies over the cards, an error floats above the footer until it is read. */
 export const Notice = memo(function Notice({
   message,
   kind = 'info',
@@ -29,13 +30,18 @@ export const Notice = memo(function Notice({
   return (
     <div className={error ? 'notice danger afloat' : 'notice'} role={error ? 'alert' : 'status'}>
       <Icon name={error ? 'failed' : 'selected'} />
-      <span>{t(message)}</span>
+      <span ref={markScrolling}>{t(message)}</span>
       {actionLabel && onAction && (
         <Button dense onClick={onAction}>
           {actionLabel}
         </Button>
       )}
-      <Button look="quiet" dense icon="close" label={t('关闭提示')} onClick={onClose} />
+      {onClose && <Button look="quiet" dense icon="close" label={t('关闭提示')} onClick={onClose} />}
     </div>
   )
 })
+
+/** Only a text that is too long for its place takes the wheel. */
+function markScrolling(text: HTMLElement | null): void {
+  text?.toggleAttribute('data-scrolls', text.scrollHeight > text.clientHeight)
+}
