@@ -92,6 +92,8 @@ const STATES: readonly Sample[] = [
   { name: 'selected', selected: true, track: { tagLabel: '循环到最后一位', loop: true, cueIn: 8 } },
   { name: 'playing', nowPlaying: true, track: { tagLabel: '等掌声落', solo: true, cueIn: 10, cueOut: 150 } },
   { name: 'playing selected', nowPlaying: true, selected: true, track: { tagLabel: '等掌声落', solo: true } },
+  { name: 'paused', isPrimary: true, track: { tagLabel: '等掌声落', solo: true, hasPlayed: true } },
+  { name: 'paused selected', isPrimary: true, selected: true, track: { tagLabel: '等掌声落' } },
   { name: 'played', track: { hasPlayed: true, tagLabel: '追光到位后', cardColor: '#386A92' } },
   { name: 'played selected', selected: true, track: { hasPlayed: true, cardColor: '#386A92' } },
   { name: 'checking', track: { status: 'checking', waveform: [] } },
@@ -118,6 +120,7 @@ const FILLED: readonly Sample[] = [
   { name: 'selected', selected: true, track: { cardColor: '#386A92' } },
   { name: 'played', track: { hasPlayed: true } },
   { name: 'playing', nowPlaying: true, track: { cardColor: '#386A92' } },
+  { name: 'paused', isPrimary: true, track: { cardColor: '#386A92' } },
   { name: 'failed', track: { status: 'error', cardColor: '#386A92' } },
   { name: 'monitor', track: { monitorOutput: true, cardColor: '#386A92' } },
 ]

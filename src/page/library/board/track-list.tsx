@@ -14,7 +14,9 @@ export function TrackListHeader() {
       <span>{t('曲名')}</span>
       <span className="row-category">{t('分类')}</span>
       <span>{t('时长')}</span>
-      <span>{t('状态')}</span>
+      <span className="row-status">
+        <span>{t('状态')}</span>
+      </span>
       <span className="row-quick cut">{t('快捷信息')}</span>
       <span />
     </div>

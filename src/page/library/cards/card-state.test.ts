@@ -17,6 +17,7 @@ test.each<[string, Partial<CardProps>, string, string | undefined]>([
   ['selected', { selected: true }, 'selected coloured', 'selection'],
   ['chosen by "next", not started', { selected: true, selectionPending: true }, 'coloured', 'selection'],
   ['playing', { nowPlaying: true, track: played }, 'playing', 'playing'],
+  ['paused', { isPrimary: true, track: played }, 'paused coloured', 'selection'],
   ['played', { track: played }, 'coloured played', 'selection'],
   ['broken, although it was played', { track: { ...played, status: 'error' } }, 'failed', undefined],
   [

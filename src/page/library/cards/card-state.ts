@@ -5,6 +5,7 @@ import { cueLabel } from '#shared/show/cards'
 import type { Placement } from '#shared/show/cells/list-order'
 import { isAudioTrack, isNoteTrack, type Track } from '#shared/show/records'
 import { formatTime } from '#shared/text/time'
+import type { IconName } from '../../controls/icon'
 import { CLASS } from '../../marks'
 import type { MarkerLinkSource } from '../../player/commands/display'
 import { t } from '../../text/i18n'
@@ -75,6 +76,8 @@ export interface CardState {
   /** Output and end of the card in words; empty when they are the usual ones. */
   readonly description: string
   readonly played: boolean
+  /** The transport holds it where it was paused. */
+  readonly paused: boolean
   readonly selected: boolean
   readonly busy: boolean
   /** How the card wears its own colour; absent where the state has a say. */
@@ -118,8 +121,9 @@ export function cardState(props: CardProps, looks: Looks): CardState {
   const monitor = monitorEnabled && music && track.monitorOutput === true
   const monitorPending = monitorEnabled && music && props.monitorPending
   const selected = props.selected && !props.selectionPending
+  const paused = music && props.isPrimary && !nowPlaying && phase === 'ready'
   const played =
-    looks.playedTrackStyle && music && track.hasPlayed === true && !nowPlaying && phase === 'ready'
+    looks.playedTrackStyle && music && track.hasPlayed === true && !nowPlaying && !paused && phase === 'ready'
   const inColour = music && !monitor && phase === 'ready'
   const classes = [
     selected && CLASS.selected,
@@ -128,6 +132,7 @@ export function cardState(props: CardProps, looks: Looks): CardState {
     nowPlaying ? 'playing' : phase !== 'ready' && phase,
     monitor && 'monitor',
     monitor && looks.fullCardColor && phase === 'ready' && 'strong',
+    paused && 'paused',
     inColour && !nowPlaying && 'coloured',
     played && 'played',
     dropPlacement && `drop-${dropPlacement}`,
@@ -149,6 +154,7 @@ export function cardState(props: CardProps, looks: Looks): CardState {
       .filter(Boolean)
       .join(' · '),
     played,
+    paused,
     selected,
     busy: props.preparing || props.selectionPending,
     surface: inColour ? surfaceOf(nowPlaying, played, looks.fullCardColor) : undefined,
@@ -161,6 +167,13 @@ function surfaceOf(nowPlaying: boolean, played: boolean, filled: boolean): CardS
   if (nowPlaying) return 'playing'
   if (!filled) return 'selection'
   return played ? 'played' : 'idle'
+}
+
+/** After the name stands what the card does. */
+export function stateSign({ paused, selected }: CardState, nowPlaying: boolean): IconName | null {
+  if (nowPlaying) return 'disc'
+  if (paused) return 'pause'
+  return selected ? 'selected' : null
 }
 
 /** A text card tells its kind in words. */

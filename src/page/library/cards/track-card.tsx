@@ -10,7 +10,7 @@ import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { MarkerLinkBadge } from '../../transport/marker-links/marker-link-badge'
 import { CueEndBadges, MonitorOutputBadge, TrackAudioBadges } from './badges'
-import { type CardProps, type CardState, cardState, textCardLabel } from './card-state'
+import { type CardProps, type CardState, cardState, stateSign, textCardLabel } from './card-state'
 import { CardWaveform } from './card-waveform'
 import { musicCardPalette } from './palette'
 import { MusicCardConvergeBorder } from './playing-border'
@@ -102,6 +102,7 @@ function Music({ track, state, platform, ...props }: TrackCardProps & { state: C
   const { duration } = track
   const percent = (seconds: number) => (seconds / duration) * 100
   const sign = track.status === 'error' ? 'failed' : SIGNS[state.phase]
+  const does = stateSign(state, props.nowPlaying)
   const key = track.quickPlayKey ? displayShortcut(track.quickPlayKey, platform, t) : ''
   return (
     <>
@@ -114,7 +115,7 @@ function Music({ track, state, platform, ...props }: TrackCardProps & { state: C
           duration={duration}
           cueIn={duration > 0 ? percent(cueStart(track)) : 0}
           cueOut={duration > 0 ? percent(cueEnd(track)) : 100}
-          active={props.nowPlaying}
+          active={props.nowPlaying || state.paused}
           primary={props.isPrimary}
           inView={props.displayActive}
         />
@@ -130,11 +131,7 @@ function Music({ track, state, platform, ...props }: TrackCardProps & { state: C
         <MarkerLinkBadge sources={props.markerLinkSources} onUnlink={props.onUnlinkMarkerSource} />
         <CueEndBadges standby={track.jumpToStandby === true} stop={props.stopAfterPlaying} />
         <strong className="cut">{state.title}</strong>
-        {props.nowPlaying ? (
-          <Icon name="disc" className="sign" />
-        ) : (
-          state.selected && <Icon name="selected" className="sign" />
-        )}
+        {does && <Icon name={does} className="sign" />}
       </div>
       {track.tagLabel && (
         <div className="card-tag cut" title={track.tagLabel}>

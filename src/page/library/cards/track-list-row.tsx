@@ -9,7 +9,7 @@ import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { MarkerLinkBadge } from '../../transport/marker-links/marker-link-badge'
 import { CueEndBadges, MonitorOutputBadge, TrackAudioBadges } from './badges'
-import { type CardProps, type CardState, cardState, textCardLabel } from './card-state'
+import { type CardProps, type CardState, cardState, stateSign, textCardLabel } from './card-state'
 import './track-list-row.css'
 import { useCardGestures, useSweptMark } from './use-card-gestures'
 
@@ -36,6 +36,7 @@ export const TrackListRow = memo(function TrackListRow(props: TrackListRowProps)
   const category = sourceLabel?.categoryName ?? props.categoryName
   const status = isNoteTrack(track) ? textCardLabel(track) : statusText(props, state)
 
+  const sign = stateSign(state, props.nowPlaying)
   const classes = [CLASS.row, state.classes, dragging && 'dragging', index % 2 === 1 && 'odd']
   const texts = { category, status, quick: quickInformation(props) }
   return (
@@ -61,17 +62,13 @@ export const TrackListRow = memo(function TrackListRow(props: TrackListRowProps)
       <span className="figure">{isAudioTrack(track) ? state.time : NOTHING}</span>
       <span className="row-status cut">
         {(state.phase === 'failed' || state.phase === 'interrupted') && <Icon name={state.phase} />}
-        {status}
+        <span>{status}</span>
         {state.monitorPending && (
           <small title={t('正在播放的音乐改派通道后，下次播放生效。')}>{t('下次播放生效')}</small>
         )}
       </span>
       <span className="aside cut row-quick">{texts.quick || NOTHING}</span>
-      {props.nowPlaying ? (
-        <Icon name="disc" className="sign" />
-      ) : (
-        state.selected && <Icon name="selected" className="sign" />
-      )}
+      {sign && <Icon name={sign} className="sign" />}
     </div>
   )
 })
@@ -87,10 +84,10 @@ function rowStyle(track: Track, preferences: ReturnType<typeof useUiPreferences>
   } as CSSProperties
 }
 
-function statusText({ nowPlaying, isPrimary }: CardProps, { phase, status, played }: CardState): string {
+function statusText({ nowPlaying }: CardProps, { phase, status, paused, played }: CardState): string {
   if (phase !== 'ready') return status.full
   if (nowPlaying) return t('播放中')
-  if (isPrimary) return t('已暂停')
+  if (paused) return t('已暂停')
   return played ? t('已播放') : status.full
 }
 
