@@ -1,14 +1,17 @@
+import { useCallback, useRef } from 'react'
 import { playbackSeconds } from '#shared/audio/playback-rate'
 import { cueLabel } from '#shared/show/cards'
 import { isAudioTrack } from '#shared/show/records'
 import { formatTime } from '#shared/text/time'
 import './stage-summary.css'
+import { useTransportPosition } from '../audio/positions'
 import { trackAudioLabels, useTransportAudioTrack } from '../audio/transport-audio'
 import { Icon } from '../controls/icon'
 import { CLASS, MARK, marked } from '../marks'
 import type { TransportView } from '../player/core/derived'
 import { useDerived, usePlayer } from '../player/use-player'
 import { t } from '../text/i18n'
+import { clockSeconds } from './wave/time-label'
 
 interface StageState {
   mark: 'playing' | 'paused' | 'selected' | 'idle'
@@ -32,6 +35,7 @@ export function StageSummary() {
   const transport = useDerived((derived) => derived.transport())
   const { track } = transport
   const { mark, caption, icon } = stageState(transport)
+  const isBroken = mark === 'selected' && track?.status === 'error'
   return (
     <div className="stage-summary">
       <span className={`stage-state ${mark}`}>
@@ -46,12 +50,14 @@ export function StageSummary() {
           {...marked(MARK.waveformControls, MARK.keyExempt)}
           onClick={ops.locateTransportTrack}
         >
+          {isBroken && <Icon name="failed" />}
           {cueLabel(track)}
         </button>
       ) : (
         <span className={CLASS.stageLocate}>{t('请选择一首音乐')}</span>
       )}
       <Details transport={transport} />
+      {transport.bus === 'monitor' && <HallLine />}
       <NextUp />
     </div>
   )
@@ -76,6 +82,32 @@ function Details({ transport: { track, deck } }: { transport: TransportView }) {
   )
 }
 
+/** While the operator listens to one card, what the hall hears and how long it lasts. */
+function HallLine() {
+  const track = useDerived((derived) => derived.hall())
+  const rest = useRef<HTMLSpanElement>(null)
+  const seconds = useCallback(
+    (position: number) => clockSeconds(track, position, { remaining: true, precise: false }),
+    [track],
+  )
+  useTransportPosition(
+    track?.id,
+    (remaining) => {
+      if (rest.current) rest.current.textContent = `−${formatTime(remaining)}`
+    },
+    seconds,
+  )
+  return (
+    track && (
+      <span className="hall-line">
+        <span>{t('主输出')}</span>
+        <strong className="cut">{cueLabel(track)}</strong>
+        <span className="figure" ref={rest} />
+      </span>
+    )
+  )
+}
+
 const WITHOUT_TITLE = {
   end: '当前列表已到末尾',
   unready: '下一首尚未就绪',
@@ -84,14 +116,19 @@ const WITHOUT_TITLE = {
 }
 
 function NextUp() {
-  const { title, reason, state } = useDerived((derived) => derived.nextCard())
+  const { title, reason, state, broken } = useDerived((derived) => derived.nextCard())
   const name = title.trim() || t(reason)
   const waits = name && state === 'unready' ? `（${t('待就绪')}）` : ''
   const text = name || t(WITHOUT_TITLE[state])
   return (
-    <span className="next-up" data-state={state} title={`${t('下一首播放：')}${text}${waits}`}>
+    <span
+      className="next-up"
+      data-state={broken ? 'broken' : state}
+      title={`${t('下一首播放：')}${text}${waits}`}
+    >
       {t('下一首播放：')}
       <strong>
+        {broken && <Icon name="failed" />}
         <span className="cut">{text}</span>
         {waits}
       </strong>

@@ -19,6 +19,8 @@ export interface NextCard {
   /** A source text that is said in place of a name. */
   readonly reason: string
   readonly state: 'ready' | 'unready' | 'end' | 'empty'
+  /** Waiting won't help: its file can't be played. */
+  readonly broken: boolean
   /** "Next" and "previous" have somewhere to go. */
   readonly canNavigate: boolean
 }
@@ -85,6 +87,7 @@ export function createDisplay(core: PlayerCore): PlayerDisplay {
         title: track ? cueLabel(track) : '',
         reason: !track && reason ? '请重新设定播放起点' : '',
         state,
+        broken: track?.status === 'error',
         canNavigate: scope !== undefined || derived.visible().some(isAudioTrack),
       }
     }),

@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { formatPlaybackTime } from '#shared/text/time'
 import { MARK, marked } from '../../marks'
+import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import type { CueGrips } from './gestures/cue-grips'
 import type { CueKind } from './gestures/stage'
@@ -32,6 +33,7 @@ function edgeOf(kind: CueKind, ratio: number) {
 
 /** The line of an in or out point, with its time. */
 export const CueGrip = memo(function CueGrip(props: CueGripProps) {
+  useUiPreferences()
   const { kind, seconds, ratio, duration, precise, fine, locked, grips } = props
   if (ratio === null) return null
   const name = t(NAMES[kind][locked ? 'locked' : 'open'])

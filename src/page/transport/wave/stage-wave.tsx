@@ -138,7 +138,7 @@ export function StageWave(props: StageWaveProps) {
     const layout = layOutWaveBadges(frame.current)
     badges.current = layout
     return layout.disconnect
-  }, [markers, links, clearable, id, duration, viewport, verticalScale, covered, locale])
+  }, [markers, links, id, duration, viewport, verticalScale, covered, locale])
   useLayoutEffect(() => {
     if (shownTime !== null) badges.current?.placeTime(shownTime)
   }, [shownTime])
@@ -244,13 +244,7 @@ export function StageWave(props: StageWaveProps) {
           </div>
         )}
         {track && (
-          <QuickActions
-            viewport={viewport}
-            verticalScale={verticalScale}
-            markers={clearable}
-            onReset={gestures.zoom.reset}
-            onClear={marking.clear}
-          />
+          <QuickActions viewport={viewport} verticalScale={verticalScale} onReset={gestures.zoom.reset} />
         )}
       </div>
       {/* Outside the frame, whose gestures would hear of every press in it. */}
@@ -260,6 +254,8 @@ export function StageWave(props: StageWaveProps) {
           duration={duration}
           viewport={viewport}
           precise={preciseTime || duration * spanOf(viewport) < SHORT_VIEW}
+          markers={clearable}
+          onClear={marking.clear}
         />
       )}
     </>
