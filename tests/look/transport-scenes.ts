@@ -9,7 +9,8 @@ export const card = (page: Page, name: string) =>
   page.locator(`.tracks-viewport [data-track-id="${name}"]`).first()
 
 export async function select(page: Page, name: string): Promise<void> {
-  await page.locator('.sidebar .place', { hasText: /演出伴奏|Performance/ }).click()
+  // Whatever the pointer would bring up over it.
+  await page.locator('.sidebar .place', { hasText: /演出伴奏|Performance/ }).dispatchEvent('click')
   await card(page, name).click()
 }
 
@@ -66,6 +67,21 @@ export const TRANSPORT_SCENES: readonly Scene[] = [
       await play(page, TALK, 0.42)
       await page.keyboard.press('Space')
       await page.locator('.stage-state.paused').waitFor()
+      return stop(page)
+    },
+  },
+  {
+    // Neither the chosen card nor the one after the playing one has a file that can be played.
+    name: 'transport-broken',
+    async arrange(page) {
+      await select(page, '合影快闪')
+      return undefined
+    },
+  },
+  {
+    name: 'transport-broken-next',
+    async arrange(page) {
+      await play(page, '幕间音乐', 0.6)
       return stop(page)
     },
   },
@@ -130,6 +146,26 @@ export const TRANSPORT_SCENES: readonly Scene[] = [
     async arrange(page) {
       await listen(page, '童声合唱伴奏')
       await play(page, '童声合唱伴奏', 0.42)
+      return stop(page)
+    },
+  },
+  {
+    name: 'transport-monitor-beside-hall',
+    async arrange(page) {
+      await listen(page, '童声合唱伴奏')
+      await play(page, TALK, 0.42)
+      await play(page, '童声合唱伴奏', 0.42)
+      return stop(page)
+    },
+  },
+  {
+    // The card that led has ended; what its marker has started sounds on.
+    name: 'transport-after-marker',
+    async arrange(page) {
+      await play(page, TALK, 0.636)
+      await card(page, '灯光转场').and(page.locator('.playing')).waitFor()
+      await page.mouse.dblclick(...(await onWave(page, 0.885)))
+      await card(page, TALK).and(page.locator('.playing')).waitFor({ state: 'detached' })
       return stop(page)
     },
   },

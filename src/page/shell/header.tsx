@@ -24,6 +24,8 @@ export interface HeaderProps {
   desktop?: DragRecoveryBridge | undefined
   /** Absent where nothing saves yet: then there is no state to tell. */
   saveState?: 'saving' | 'saved' | 'error' | 'idle'
+  /** Why nothing is saved, in a sentence. */
+  saveFailure?: string
   showLocked?: boolean
   fullScreen?: boolean
   /** The show package or music folder that is being written or read. */
@@ -69,7 +71,7 @@ export const Header = memo(function Header(props: HeaderProps) {
         <span className="descriptor cut">{t('现场音乐播放器')}</span>
       </div>
       <span className={CLASS.dragSpace} />
-      {saveState && <SaveState state={saveState} />}
+      {saveState && <SaveState state={saveState} failure={props.saveFailure} />}
       <div className="header-actions">
         {props.onToggleLock && (
           <Button
@@ -124,7 +126,13 @@ export const Header = memo(function Header(props: HeaderProps) {
   )
 })
 
-function SaveState({ state }: { state: NonNullable<HeaderProps['saveState']> }) {
+function SaveState({
+  state,
+  failure,
+}: {
+  state: NonNullable<HeaderProps['saveState']>
+  failure?: string | undefined
+}) {
   const [icon, text] =
     state === 'saving'
       ? (['waiting', '保存中'] as const)
@@ -132,7 +140,10 @@ function SaveState({ state }: { state: NonNullable<HeaderProps['saveState']> }) 
         ? (['failed', '保存失败'] as const)
         : (['check', '已自动保存'] as const)
   return (
-    <span className={state === 'error' ? 'save-state failed' : `save-state ${state}`} title={t(text)}>
+    <span
+      className={state === 'error' ? 'save-state failed' : `save-state ${state}`}
+      title={t((state === 'error' && failure) || text)}
+    >
       <Icon name={icon} />
       <span>{t(text)}</span>
     </span>

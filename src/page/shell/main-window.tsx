@@ -9,6 +9,8 @@ import { PackageWindow } from '../packages/package-window'
 import { TransferProgress } from '../packages/transfer-progress'
 import { usePackages } from '../packages/use-packages'
 import type { PlayerState } from '../player/core/state'
+import { LIBRARY_UNREADABLE } from '../player/shows/restore'
+import { NOT_SAVED } from '../player/shows/saving'
 import { useDerived, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { SupportDialog } from '../settings/support-dialog'
@@ -104,6 +106,7 @@ function WindowHeader() {
       platform={platform}
       desktop={desktop?.ombrixDesktop}
       saveState={usePlayerState((state) => state.saveState)}
+      saveFailure={usePlayerState((state) => (state.restore === 'failed' ? LIBRARY_UNREADABLE : NOT_SAVED))}
       showLocked={usePlayerState((state) => state.showLocked)}
       fullScreen={usePlayerState((state) => state.windowFullScreen)}
       packageBusy={work === 'preview' ? null : work === 'folder' ? 'export' : work}

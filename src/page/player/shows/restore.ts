@@ -25,7 +25,8 @@ import { createRestoredChecks, NOT_CONNECTED } from './restored-checks'
 /** Where an ordinary browser keeps the library. */
 export const LIBRARY_KEY = 'ombrix-state-v1'
 
-const UNREADABLE = '本地项目读取失败，已暂停自动保存和素材清理以保护原数据。请恢复备份后重新启动软件。'
+export const LIBRARY_UNREADABLE =
+  '本地项目读取失败，已暂停自动保存和素材清理以保护原数据。请恢复备份后重新启动软件。'
 const OLDER = {
   missing: '没有找到最新的项目文件，已打开备份（保存时间：{0}）。',
   unusable: '最新的项目文件无法使用，已打开备份（保存时间：{0}）。原文件已另存在数据文件夹中。',
@@ -126,7 +127,7 @@ export function createRestore(core: PlayerCore) {
     } catch {
       if (scope.ended) return
       store.set({ restore: 'failed', saveState: 'error' })
-      ops.notify(UNREADABLE, 'lasting')
+      ops.notify(LIBRARY_UNREADABLE, 'lasting')
     }
   }
 

@@ -18,8 +18,9 @@ const CLOSE_TRIES = 8
 /** Imported music is saved between its batches, but not more often than this. */
 const CHECKPOINT_MS = 2000
 
+export const NOT_SAVED = '自动保存失败，请勿关闭软件并检查磁盘空间'
+
 const MESSAGES = {
-  notSaved: '自动保存失败，请勿关闭软件并检查磁盘空间',
   notSavedAtClose: '关闭前保存失败，请检查磁盘空间和写入权限后重试',
   stillChanging: '演出仍在更新，请稍后再关闭',
   stillEnding: '任务正在安全结束，请稍后再次退出；已完成的数据会保留。',
@@ -104,7 +105,7 @@ export function createSaving(core: PlayerCore): SavingOps {
         if (own === pass) store.set({ saveState: 'saved' })
       } catch {
         if (own !== pass || scope.ended) return
-        if (store.get().saveState !== 'error') ops.notify(MESSAGES.notSaved, 'error')
+        if (store.get().saveState !== 'error') ops.notify(NOT_SAVED, 'error')
         saveFailed()
       }
     })
