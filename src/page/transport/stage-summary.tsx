@@ -1,7 +1,7 @@
 import { useCallback, useRef } from 'react'
 import { playbackSeconds } from '#shared/audio/playback-rate'
 import { cueLabel } from '#shared/show/cards'
-import { isAudioTrack } from '#shared/show/records'
+import { isAudioTrack, type Track } from '#shared/show/records'
 import { formatTime } from '#shared/text/time'
 import './stage-summary.css'
 import { useTransportPosition } from '../audio/positions'
@@ -57,7 +57,7 @@ export function StageSummary() {
         <span className={CLASS.stageLocate}>{t('请选择一首音乐')}</span>
       )}
       <Details transport={transport} />
-      {transport.bus === 'monitor' && <HallLine />}
+      <HallLine shown={track} />
       <NextUp />
     </div>
   )
@@ -82,9 +82,10 @@ function Details({ transport: { track, deck } }: { transport: TransportView }) {
   )
 }
 
-/** While the operator listens to one card, what the hall hears and how long it lasts. */
-function HallLine() {
-  const track = useDerived((derived) => derived.hall())
+/** What the hall hears and how long it lasts, while the transport shows another card. */
+function HallLine({ shown }: { shown: Track | null }) {
+  const heard = useDerived((derived) => derived.hall())
+  const track = heard?.id === shown?.id ? null : heard
   const rest = useRef<HTMLSpanElement>(null)
   const seconds = useCallback(
     (position: number) => clockSeconds(track, position, { remaining: true, precise: false }),

@@ -36,7 +36,7 @@ export interface PlayerDerived {
   visible(): readonly Track[]
   searchHits(): readonly CueSearchHit[]
   transport(): TransportView
-  /** The music that the hall hears: the primary card, or else the one that began last. */
+  /** The music that the hall hears and will go on hearing: the primary card, or else the one that began last. */
   hall(): Track | null
   /** Cards with a media error, in all shows. */
   errorCount(): number
@@ -78,15 +78,17 @@ export function createDerived(core: PlayerBase): PlayerDerived {
     },
   )
 
-  function hall(): Track | null {
-    const { playingId } = state()
-    const heard = [...engine.decks]
+  function heard(): { track: Track | undefined; fades: boolean }[] {
+    return [...engine.decks]
       .filter(([, deck]) => !deck.disposed && !deck.pending && deck.outputBus === 'main')
       .filter(([, deck]) => !deck.audio.paused && !deck.audio.ended)
-      // What fades out is on its way to silence.
-      .sort(([, a], [, b]) => Number(!b.stopRequest) - Number(!a.stopRequest) || b.order - a.order)
-      .map(([id]) => id)
-    return library.track(heard.find((id) => id === playingId) ?? heard[0]) ?? null
+      .sort(([, a], [, b]) => b.order - a.order)
+      .map(([id, deck]) => ({ track: library.track(id), fades: deck.stopRequest !== undefined }))
+  }
+
+  function hall(): Track | null {
+    const stays = heard().filter(({ fades }) => !fades)
+    return (stays.find(({ track }) => track?.id === state().playingId) ?? stays[0])?.track ?? null
   }
 
   function findTransport(): Omit<TransportView, 'standby' | 'deck'> {
@@ -116,13 +118,14 @@ export function createDerived(core: PlayerBase): PlayerDerived {
     if (transportMonitorId && monitor) return shown(library.track(transportMonitorId), 'monitor')
     if (library.track(playingId)) return shown(library.track(playingId), 'main')
     // Started by a marker, or left over by the card that led: it sounds, so it is told.
-    if (monitor) return shown(hall(), 'main', false)
+    const last = () => shown(hall() ?? heard()[0]?.track, 'main', false)
+    if (monitor) return last()
     const pending = decks
       .filter(([, deck]) => deck.pending && deck.playRequested && !deck.stopRequest)
       .map(([id]) => id)
     const starting = [pendingNavigationId, selection.primaryId].find((id) => id && pending.includes(id))
     const track = library.track(starting ?? pending.at(-1))
-    return track ? shown(track, ops.desiredOutputBus(track)) : shown(hall(), 'main', false)
+    return track ? shown(track, ops.desiredOutputBus(track)) : last()
   }
 
   const withRoom = memo(

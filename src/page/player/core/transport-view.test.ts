@@ -3,8 +3,21 @@ import { expect, it } from 'vitest'
 import { playbackClock } from '../../audio/clock'
 import { go } from '../../testing/player'
 
+const links = { waveformMarkers: [1], waveformMarkerLinks: [{ time: 1, targetId: 'b' }] }
+
+it('tells what the hall hears while the transport shows a card that is paused', async () => {
+  const player = await go({ cards: [{ name: 'a', ...links }, { name: 'b' }] })
+  await player.open('a')
+  await player.advance(2)
+  expect(player.derived.hall()?.id).toBe('a')
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ b: 1 })
+  expect(player.derived.transport()).toMatchObject({ track: { id: 'a' }, playing: false })
+  expect(player.derived.hall()?.id).toBe('b')
+})
+
 it('shows what the hall hears when the card that led has ended, and pauses just that', async () => {
-  const links = { waveformMarkers: [1], waveformMarkerLinks: [{ time: 1, targetId: 'b' }] }
   const player = await go({
     cards: [{ name: 'a', cueOut: 3, ...links }, { name: 'b' }, { name: 'c' }],
     preferences: { postFadeOut: false },
