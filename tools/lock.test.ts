@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { access, mkdtemp, rm, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { withLock } from './lock.mjs'
 
 let folder: string
@@ -38,18 +38,12 @@ test('a build that runs is waited for, and named when that takes long', async ()
   const other = spawn(process.execPath, ['-e', 'process.stdin.resume(); console.log()'])
   await once(other.stdout, 'data')
   await writeFile(lock, `${other.pid}`)
-  const waitingFor = await new Promise<string>((resolve) => {
-    const waiting = withLock(lock, () => {}, resolve)
-    void waiting.then(() => resolve('nobody'))
-  })
-  expect(waitingFor).toContain(`process ${other.pid}`)
+  const told = vi.fn()
+  const waiting = withLock(lock, () => 'built', told)
+  await vi.waitFor(
+    () => expect(told).toHaveBeenCalledWith(expect.stringContaining(`process ${other.pid}`)),
+    10_000,
+  )
   other.stdin.end()
-  await expect
-    .poll(() =>
-      access(lock).then(
-        () => true,
-        () => false,
-      ),
-    )
-    .toBe(false)
+  expect(await waiting).toBe('built')
 })
