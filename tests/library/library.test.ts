@@ -98,6 +98,18 @@ test('keys that come faster than the screen is drawn all count', async () => {
   await app.press('Escape')
 })
 
+test('a notice moves no card, and a click goes through it', async () => {
+  await card('c').click()
+  const before = (await card('b').boundingBox())!
+  await app.press('Control+c')
+  const notice = app.page.locator('.notice')
+  await notice.waitFor()
+  expect(await card('b').boundingBox()).toEqual(before)
+  const { x, y, height } = (await notice.boundingBox())!
+  await app.page.mouse.click(Math.max(x, before.x) + 20, y + height / 2)
+  expect(await selected()).toBe('b')
+})
+
 test('menus and pickers come and go by Escape, and the music plays on', async () => {
   await card('c').click()
   await app.press('Enter')

@@ -64,7 +64,9 @@ test('keys of the browser do nothing, in a field letters do, and Escape leaves i
   expect([loads, app.pages.length, await state()]).toEqual([0, 1, 'stage-state playing'])
   await app.press('Escape')
   await expect.poll(state, { timeout: 5000 }).not.toContain('playing')
-  await page.locator('.search input').fill('')
+  await page.locator('.search input').click()
+  await app.press('Control+a', 'Delete', 'Escape', 'Control+z')
+  expect(await page.locator('.search input').inputValue()).toBe('')
 })
 
 test('the hand seeks only when it means it, and the sound follows a point that moves', async () => {
