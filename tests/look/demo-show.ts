@@ -1,5 +1,6 @@
 import { chunk, formatChunk, wavFile } from '../../src/desktop/media/testing/wav'
 import type { AudioTrack, Category, Project, Track } from '../../src/shared/show/records'
+import { note } from '../../src/shared/testing/cards'
 import { musicCard, StoredMusic, writeLibrary, writePreferences } from '../harness/library'
 import { demoLyrics, writeDemoLyrics } from './demo-lyrics'
 
@@ -61,6 +62,31 @@ const SONGS: readonly Song[] = [
 ]
 
 const FURTHER = ['暖场音乐 一', '暖场音乐 二', '走台音乐', '颁奖音乐', '礼仪音乐', '抽奖音乐']
+
+/** Between the host's music. */
+const TEXTS: readonly Track[] = [
+  note('主持提示', {
+    categoryId: 'host',
+    slot: 2,
+    cardColor: '#FFF0D2',
+    noteText: '追光到位后主持人上场\n【灯光】全场暗，等待 3 秒 🎬\n\n准备话筒 2 支，确认电量',
+    noteRuns: [
+      { text: '追光到位后主持人上场\n' },
+      { text: '【灯光】全场暗，等待 3 秒 🎬', color: '#B3261E' },
+      { text: '\n\n准备话筒 2 支，确认电量' },
+    ],
+  }),
+  note('晚会节目单', {
+    kind: 'program',
+    categoryId: 'host',
+    slot: 3,
+    title: '年度晚会节目单',
+    programName: '年度晚会节目单',
+    cardColor: '#B4F0F0',
+    noteRuns: undefined,
+    noteText: '19:30 开场音乐\n19:35 主持人致辞\n19:45 童声合唱\n20:00 颁奖\n20:40 合影与散场',
+  }),
+]
 
 const secondsOf = (time: string) => {
   const [minutes = 0, seconds = 0] = time.split(':').map(Number)
@@ -124,7 +150,7 @@ export async function prepareDemoShow(folder: string): Promise<void> {
     ),
   )
   const shows: Project[] = [
-    { id: 'gala', name: '年度晚会', categories: CATEGORIES, tracks: [...main, ...further] },
+    { id: 'gala', name: '年度晚会', categories: CATEGORIES, tracks: [...main, ...further, ...TEXTS] },
     {
       id: 'rehearsal',
       name: '彩排',

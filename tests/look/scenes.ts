@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { EDITING_SCENES } from './editing-scenes'
 import { EFFECTS_SCENES } from './effects-scenes'
 import { LIBRARY_SCENES } from './library-scenes'
 import { LYRICS_SCENES } from './lyrics-scenes'
@@ -35,6 +36,7 @@ export const SCENES: readonly Scene[] = [
   ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,
   ...LYRICS_SCENES,
+  ...EDITING_SCENES,
   { name: 'sheet', path: '/sheet.html' },
   { name: 'sheet-scale-80', path: '/sheet.html', scale: 80 },
   { name: 'sheet-scale-200', path: '/sheet.html', scale: 200 },

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { Button } from '../controls/button'
-import { Dialog } from '../controls/surfaces/dialog'
+import { FormDialog } from '../controls/surfaces/form-dialog'
 import { Menu, MenuItem } from '../controls/surfaces/menu'
 import { Notice } from '../controls/surfaces/notice'
 import { Popover } from '../controls/surfaces/popover'
@@ -10,6 +10,7 @@ import { words } from './words'
 
 export function Surfaces() {
   const [open, setOpen] = useState<'menu' | 'popover' | 'dialog' | null>(null)
+  const [busy, setBusy] = useState(false)
   const close = () => setOpen(null)
   const menu = useRef<HTMLButtonElement>(null)
   const popover = useRef<HTMLButtonElement>(null)
@@ -53,18 +54,20 @@ export function Surfaces() {
         </Popover>
       )}
       {open === 'dialog' && (
-        <Dialog
+        <FormDialog
           eyebrow={words('音乐列表', 'Tracks')}
           title={words('确认删除', 'Confirm deletion')}
+          confirm={words('删除', 'Delete')}
+          danger
+          busy={busy}
+          onConfirm={() => {
+            setBusy(true)
+            setTimeout(() => setBusy(false), 3000)
+          }}
           onClose={close}
         >
-          <footer>
-            <Button onClick={close}>{words('取消', 'Cancel')}</Button>
-            <Button look="danger" onClick={close}>
-              {words('删除', 'Delete')}
-            </Button>
-          </footer>
-        </Dialog>
+          <p>{words('确认删除“开场音乐”吗？', 'Delete “Opening Music”?')}</p>
+        </FormDialog>
       )}
       <Notice message={words('已复制 3 首音乐。', '3 tracks copied.')} onClose={close} />
       <Notice

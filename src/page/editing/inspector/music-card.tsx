@@ -217,7 +217,7 @@ function Levels({ card, edits, count, agreement: { mixed }, disabled }: SectionP
   ] as const
   const volume = card?.volumeRatio ?? 100
   return (
-    <section>
+    <section className={count > 1 ? 'several' : undefined}>
       {fades.map(({ field, label, name }) => (
         <div key={field} className="row">
           <span className="label">{of(label)}</span>

@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, type ReactElement, type ReactNode, type RefObject, useMemo } from 'react'
+import { type CSSProperties, memo, type ReactNode, type RefObject, useMemo } from 'react'
 import type { Track } from '#shared/show/records'
 import { ATTRIBUTE } from '../../marks'
 import { useUiPreferences } from '../../preferences/store'
@@ -118,30 +118,40 @@ interface RowsProps {
 
 /**
  * Rows out of view in one element: as direct cells of the board they would cost a layout of all cells each time
- * the drawn range moves.
+ * the drawn range moves. Nothing of the cards shows in them, so a change of a card draws none of them again.
  */
 const Rows = memo(function Rows({ entries, from, to, columns }: RowsProps) {
   return (
     <div className="slot-rows" style={{ gridRow: `span ${Math.ceil((to - from) / columns)}` }}>
       {entries.slice(from, to).map((entry) => {
-        if (entry.kind === 'track') return placeholder(entry.track)
         if (entry.kind === 'standby') return <i key={entry.status.id} />
-        return <i key={`slot-${entry.baseIndex}`} {...{ [ATTRIBUTE.emptySlot]: entry.baseIndex }} />
+        if (entry.kind === 'empty') {
+          return <i key={`slot-${entry.baseIndex}`} {...{ [ATTRIBUTE.emptySlot]: entry.baseIndex }} />
+        }
+        return placeholder(entry.track)
       })}
     </div>
   )
-})
+}, haveSameCells)
 
-const placeholders = new WeakMap<Track, ReactElement>()
+/** Keeps a card's cell. */
+function placeholder({ id, kind = 'audio' }: Track): ReactNode {
+  const marks = { [ATTRIBUTE.trackId]: id, [ATTRIBUTE.trackKind]: kind }
+  return <i key={id} className="card-placeholder" {...marks} aria-hidden="true" />
+}
 
-/** Keeps a card's cell. The element is the same one as long as the card is, so that React passes over it. */
-function placeholder(track: Track): ReactElement {
-  const known = placeholders.get(track)
-  if (known) return known
-  const marks = { [ATTRIBUTE.trackId]: track.id, [ATTRIBUTE.trackKind]: track.kind ?? 'audio' }
-  const element = <i key={track.id} className="card-placeholder" {...marks} aria-hidden="true" />
-  placeholders.set(track, element)
-  return element
+function haveSameCells(before: RowsProps, after: RowsProps): boolean {
+  const { entries, from, to, columns } = after
+  if (from !== before.from || to !== before.to || columns !== before.columns) return false
+  if (entries === before.entries) return true
+  for (let at = from; at < to; at += 1) if (!isSameCell(before.entries[at]!, entries[at]!)) return false
+  return true
+}
+
+function isSameCell(before: LibraryDisplayEntry, after: LibraryDisplayEntry): boolean {
+  if (before.kind === 'track') return after.kind === 'track' && before.track.id === after.track.id
+  if (before.kind === 'standby') return after.kind === 'standby' && before.status.id === after.status.id
+  return after.kind === 'empty' && before.baseIndex === after.baseIndex
 }
 
 const EmptyCell = memo(function EmptyCell({ slot, target }: { slot: number; target: boolean }) {

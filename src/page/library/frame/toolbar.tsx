@@ -94,11 +94,14 @@ export function ImportBar(props: ImportBarProps) {
         <Button
           dense
           icon="delete"
+          className="clean-up"
+          label={t('删除异常素材（{0}）', [abnormalCount])}
           title={t('删除当前演出中已确认异常的素材')}
           disabled={props.cleanupDisabled || showLocked}
           onClick={onDeleteAbnormal}
         >
-          {t('删除异常素材（{0}）', [abnormalCount])}
+          <span className="words">{t('删除异常素材（{0}）', [abnormalCount])}</span>
+          <span className="count">{abnormalCount}</span>
         </Button>
       )}
       {inboxCount > 0 && onSongReceive && (
