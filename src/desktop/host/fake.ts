@@ -136,6 +136,7 @@ export class FakeHost {
         },
       },
       renewSound: async () => void this.calls.push(['renewSound']),
+      raiseSound: async () => void this.calls.push(['raiseSound']),
       openExternal: async (address) => void this.calls.push(['openExternal', address]),
       setColourScheme: record('setColourScheme'),
     }

@@ -22,6 +22,8 @@ export interface DesktopHost {
   }
   /** Looks for the system's sound service anew. */
   renewSound(): Promise<void>
+  /** Puts the threads that carry sound before others, where the platform doesn't; for every output that opens. */
+  raiseSound(): Promise<void>
   /** Opens an address in the system's own browser; rejects when nothing could be started. */
   openExternal(address: string): Promise<void>
   /** The scheme in which the platform draws what it draws itself, and which pages see as preferred. */

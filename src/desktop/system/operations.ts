@@ -13,6 +13,7 @@ export function systemOperations(context: DesktopContext): Operations {
     'ombrixDesktop.readCueClipboard': () => clipboard.readCue(),
     'ombrixDesktop.setPreventSleep': (_, enabled) => preventSleep(context, enabled),
     'ombrixDesktop.renewSound': () => context.host.renewSound(),
+    'ombrixDesktop.raiseSound': () => context.host.raiseSound(),
     'ombrixDesktop.getSystemVolume': () => volume.get(),
     'ombrixDesktop.setSystemVolume': (_, value) => volume.set(value),
   }

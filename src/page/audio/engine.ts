@@ -2,7 +2,6 @@ import { DEFAULT_OUTPUT_FX, normalizeOutputFx } from '#shared/audio/output-fx'
 import { type Observable, observable } from '#shared/observable'
 import type { Stop } from '#shared/scope'
 import { diagnosticDeviceId, recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
-import type { AudioHost, PageEnv } from '../env'
 import type { Deck } from './decks/deck'
 import { disposeDeck } from './decks/disposal'
 import { createDuckingControl } from './effects/ducking'
@@ -10,6 +9,7 @@ import { errorName } from './effects/output-protection'
 import { OutputSpectrumStore, type StereoAnalysers } from './meters/analysis-store'
 import { analysisNow } from './meters/levels'
 import { createMonitorOutput, type MonitorOutput } from './monitor/output'
+import type { EngineHost } from './outputs/open-context'
 import { createProgrammeChain, type ProgrammeChain } from './programme-chain'
 
 /** Owns the page's one output context, the programme chain, the decks and the monitor bus. */
@@ -55,7 +55,7 @@ export interface AudioEngine {
 
 const INITIAL_VOLUME = 84
 
-export function createAudioEngine(host: { audio: AudioHost; env: PageEnv }): AudioEngine {
+export function createAudioEngine(host: EngineHost): AudioEngine {
   const decks = new Map<string, Deck>()
   const analysis = new OutputSpectrumStore(host.env.timer, analysisNow)
   const stereoAnalysers = observable<StereoAnalysers | null>(null)

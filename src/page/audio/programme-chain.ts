@@ -1,12 +1,12 @@
 import type { OutputFx } from '#shared/audio/output-fx'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
-import type { AudioHost, PageEnv } from '../env'
 import type { DuckingControl } from './effects/ducking'
 import { createOutputProtection } from './effects/output-protection'
 import { createEffectsRack } from './effects/rack'
 import { attempt } from './graph'
 import type { StereoAnalysers } from './meters/analysis-store'
 import { canChangeSink, changeSink, isNowhere, reopenSink, sinkIdOf } from './outputs/change-sink'
+import { type EngineHost, openOutputContext } from './outputs/open-context'
 import { audioNow, glideParam, setParam } from './params'
 
 const FADER_SECONDS = 0.015
@@ -33,10 +33,10 @@ function createMeterTap(context: AudioContext, source: AudioNode): StereoAnalyse
 
 /** The page's output context, with everything between the decks and the loudspeakers. */
 export function createProgrammeChain(
-  host: { audio: AudioHost; env: PageEnv },
+  host: EngineHost,
   options: { volume: number; fx: OutputFx; ducking: DuckingControl },
 ) {
-  const context = host.audio.newContext({ latencyHint: 'playback' })
+  const context = openOutputContext(host)
   recordPlaybackDiagnostic('audio.context-created', {
     state: context.state,
     sampleRate: context.sampleRate,

@@ -104,7 +104,11 @@ export function createPlayer(
   scope.add(() => monitorSettings.dispose())
   const store = createStore(initialState(), env)
   scope.add(() => store.dispose())
-  const engine = createAudioEngine({ audio, env })
+  const engine = createAudioEngine({
+    audio,
+    env,
+    outputOpened: () => void desktop?.ombrixDesktop.raiseSound().catch(() => {}),
+  })
   scope.add(() => engine.teardown())
   const memory = newMemory()
   const moving = createMoving()

@@ -73,6 +73,11 @@ class TestShaper extends TestNode {
   }
 }
 
+class TestConstant extends TestNode {
+  readonly offset = new TestParam(1, () => this.context.currentTime)
+  start(): void {}
+}
+
 class TestDelay extends TestNode {
   readonly delayTime = new TestParam(0, () => this.context.currentTime)
 }
@@ -239,6 +244,7 @@ export class TestAudioContext extends EventTarget {
   createWaveShaper = () => this.#add(new TestShaper(this))
   createDelay = (_maximum?: number) => this.#add(new TestDelay(this))
   createDynamicsCompressor = () => this.#add(new TestCompressor(this))
+  createConstantSource = () => this.#add(new TestConstant(this))
   createAnalyser = () => this.#add(new TestAnalyser(this))
   createChannelSplitter = () => this.#add(new TestNode(this))
   createChannelMerger = () => this.#add(new TestNode(this))

@@ -18,6 +18,8 @@ export const systemBridge = {
     setSystemVolume: request<(volume: number) => SystemVolume>('system-volume:set'),
     /** Every output is gone: the system's sound service may have been started anew. */
     renewSound: request<() => void>('sound:renew'),
+    /** An output was opened: what feeds it must not wait for other programs. */
+    raiseSound: request<() => void>('sound:raise'),
     setPreventSleep: request<(enabled: boolean) => { active: boolean }>('power:prevent-sleep', {
       send: (enabled) => [Boolean(enabled)],
     }),

@@ -19,6 +19,7 @@ import { Power } from './system/power'
 import { programFetch } from './system/requests'
 import { ScreenWake } from './system/screen-wake'
 import { SingleInstance } from './system/single-instance'
+import { SoundPriority } from './system/sound-priority'
 import { endSoundProcess } from './system/sound-process'
 import { Channels } from './window/bridge-end'
 import { ChromiumWindow } from './window/window'
@@ -59,6 +60,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
   const scripts = new Scripts(buildFolder)
   const screen = new ScreenWake()
   const power = new Power(screen, report)
+  const soundPriority = new SoundPriority(report)
   const life = new LifeCycle({
     closeWindows() {
       for (const window of [...windows]) window.close()
@@ -194,6 +196,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
       return window.session()
     }),
     renewSound: () => endSoundProcess(profileFolder(userData, requireBrowser())),
+    raiseSound: () => soundPriority.raise(profileFolder(userData, requireBrowser())),
     openExternal,
     setColourScheme(next) {
       scheme = next

@@ -26,7 +26,7 @@ export function createDeck(options: DeckOptions): Deck {
   const { context, track } = options
   const audio = options.audio.newMedia(track.src)
   applyDecoderSettings(audio, track)
-  audio.preload = 'metadata'
+  audio.preload = 'auto'
   audio.volume = 1
   const source = context.createMediaElementSource(audio)
   const envelope = context.createGain()

@@ -1,6 +1,7 @@
 import { Scope } from '#shared/scope'
-import type { AudioHost, OutputRecord, PageEnv } from '../../env'
+import type { OutputRecord } from '../../env'
 import { attempt } from '../graph'
+import type { EngineHost } from '../outputs/open-context'
 import { createMonitorAudioGraph, type MonitorLevels } from './graph'
 import { monitorRouteError, monitorVolumeForDevice } from './route'
 import { createMonitorSink, type MonitorSink } from './sink'
@@ -33,7 +34,7 @@ const messageOf = (error: unknown, fallback: string) => (error as Error | null)?
  * back to another device.
  */
 export function createMonitorOutput(
-  host: { audio: AudioHost; env: PageEnv },
+  host: EngineHost,
   context: AudioContext,
   options: MonitorOutputOptions,
 ): MonitorOutput {

@@ -1,7 +1,7 @@
 import type { Stop } from '#shared/scope'
-import type { AudioHost, PageEnv } from '../../env'
 import { attempt } from '../graph'
 import { canChangeSink, changeSink, sinkIdOf } from '../outputs/change-sink'
+import { type EngineHost, openOutputContext } from '../outputs/open-context'
 
 /** The way from the monitor bus to its device. Closed, nothing is heard there. */
 export interface MonitorSink {
@@ -18,11 +18,8 @@ export interface MonitorSink {
  * A context of its own takes the sound as it comes. A media element would bend its pitch by up to a tenth,
  * for seconds, to meet the clock of the second device.
  */
-export function createMonitorSink(
-  { audio, env }: { audio: AudioHost; env: Pick<PageEnv, 'timer'> },
-  stream: MediaStream,
-): MonitorSink {
-  const context = audio.newContext({ latencyHint: 'playback' })
+export function createMonitorSink(host: EngineHost, stream: MediaStream): MonitorSink {
+  const context = openOutputContext(host)
   const outlet = context.createGain()
   outlet.gain.value = 0
   context.createMediaStreamSource(stream).connect(outlet).connect(context.destination)
@@ -32,7 +29,7 @@ export function createMonitorSink(
     plays,
     async route(deviceId) {
       if (!canChangeSink(context)) throw new Error('当前系统不支持独立监听设备输出。')
-      await changeSink(context, deviceId, env.timer)
+      await changeSink(context, deviceId, host.env.timer)
       if ((context.sinkId ?? '') !== sinkIdOf(deviceId)) throw new Error('监听设备路由未生效，监听已停止。')
       if (!plays()) await context.resume()
     },

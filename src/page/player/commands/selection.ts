@@ -2,6 +2,7 @@ import { navigationAudioQueue, selectionForProject } from '#shared/show/order/or
 import { sequenceSelection, sequentialInCategory, setCategorySequence } from '#shared/show/order/sequences'
 import { isAudioTrack, type Project, type ShowView, type Track } from '#shared/show/records'
 import { resolveTransportPlayingId } from '#shared/transport/followed-card'
+import { attempt } from '../../audio/graph'
 import type { PlayerCore } from '../core/core'
 import type { SelectionOps } from '../core/ops'
 
@@ -51,15 +52,30 @@ export function createSelection(core: PlayerCore): SelectionOps {
     const { id } = track
     if (engine.decks.get(id)?.audio.paused === false) return
     if (ops.isRestoredResourcePending(id)) {
-      void ops.prepareRestoredTracks([id])
+      void ops.prepareRestoredTracks([id]).then(() => {
+        const stillSelected = !scope.ended && store.get().selection.primaryId === id
+        if (stillSelected && !ops.isRestoredResourcePending(id)) preload(track)
+      })
       return
     }
+    memory.selectionPreload?.()
     memory.selectionPreload = env.timer(PRELOAD_MS, () => {
       memory.selectionPreload = null
       const latest = library.track(id)
-      if (latest && isAudioTrack(latest) && latest.src && latest.status === 'ready') ops.ensureDeck(latest)
+      const ready = latest && isAudioTrack(latest) && latest.src && latest.status === 'ready'
+      // Without any output, the start will say so.
+      if (ready) attempt(() => ops.ensureDeck(latest))
     })
   }
+
+  /** The first cue of the evening, too. */
+  store.watch(
+    ({ restore }) => restore === 'done',
+    () => {
+      const selected = library.track(store.get().selection.primaryId)
+      if (selected) preload(selected)
+    },
+  )
 
   return {
     selectTrack(track, intent = 'replace') {

@@ -45,7 +45,6 @@ export function beginDeck(
   deck.stopRequest = undefined
   deck.waiting = false
   memory.manualEnds.delete(track.id)
-  audio.preload = 'auto'
   silenceDeck(deck)
   restDecoder(deck)
   deck.isFadingOut = false

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { createTestDesktop } from '../../testing/desktop'
 import { go, testLibrary, testShow } from '../../testing/player'
 
@@ -84,4 +84,20 @@ it('on macOS the slider moves the computer’s volume, and follows it', async ()
   system = 20
   await player.advance(5)
   expect(player.store.get().volume).toBe(20)
+})
+
+it('every output that opens is told to the system, so that no other program holds its sound up', async () => {
+  const opened = vi.fn()
+  const desktop = createTestDesktop(testLibrary([testShow([{ name: 'song', mediaId: 'a'.repeat(64) }])]), {
+    'ombrixDesktop.raiseSound': opened,
+  })
+  const player = await go({ desktop: desktop.bridge, devices: ['desk'] })
+  await player.open('song')
+  expect(opened).toHaveBeenCalledTimes(1)
+  void player.ops.changeOutput('desk')
+  await player.advance(0.5)
+  expect(opened).toHaveBeenCalledTimes(2)
+  player.audio.contexts[0]!.failOutput()
+  await player.advance(0.5)
+  expect(opened).toHaveBeenCalledTimes(3)
 })

@@ -228,3 +228,10 @@ it('a disk that doesn’t answer is told after a while, and what sounds plays on
   expect(player.store.get().errorNotice).toBe('"hangs"播放失败：素材 8 秒内没有响应')
   expect(player.heard()).toEqual({ old: 1 })
 })
+
+it('the card that was selected last stands ready for the first cue of the evening', async () => {
+  const show = testShow([{ name: 'song', mediaId: 'a'.repeat(64) }])
+  const desktop = createTestDesktop(testLibrary([show], { selectedId: 'song' }))
+  const player = await go({ desktop: desktop.bridge })
+  expect(player.engine.decks.get('song')?.audio.readyState).toBe(4)
+})

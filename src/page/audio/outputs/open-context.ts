@@ -1,0 +1,27 @@
+import type { AudioHost, PageEnv } from '../../env'
+
+export interface EngineHost {
+  readonly audio: AudioHost
+  readonly env: PageEnv
+  /** A context has begun to play on a device, for the first time or anew. */
+  outputOpened?(): void
+}
+
+/** Far below what any device can play. */
+const PRESENCE = 1e-9
+
+/**
+ * A context that plays on a device. After half a minute of pure silence the browser would give the device back, and
+ * the next cue would wait for it: so there is always a trace of sound.
+ */
+export function openOutputContext({ audio, outputOpened }: EngineHost): AudioContext {
+  const context = audio.newContext({ latencyHint: 'playback' })
+  const presence = context.createConstantSource()
+  presence.offset.value = PRESENCE
+  presence.connect(context.destination)
+  presence.start()
+  context.addEventListener('statechange', () => {
+    if (context.state === 'running') outputOpened?.()
+  })
+  return context
+}
