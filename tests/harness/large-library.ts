@@ -9,6 +9,8 @@ declare global {
   interface Window {
     reactCommits: number
     playedAt: number
+    /** The decoder that was started last. */
+    decoder: HTMLMediaElement
   }
 }
 
@@ -49,6 +51,7 @@ export async function openLibrary(count: number): Promise<PlayerApp> {
     const { play } = HTMLMediaElement.prototype
     HTMLMediaElement.prototype.play = function () {
       window.playedAt = performance.now()
+      window.decoder = this
       return play.call(this)
     }
   })

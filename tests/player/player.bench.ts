@@ -21,8 +21,20 @@ compare({
   yardstick: () => timeToPlay(small),
 })
 
+compare({
+  name: 'from Enter to a moving decoder, for a card that never played beside one that has',
+  atMost: 1.5,
+  rounds: 15,
+  ours: async () => {
+    await large.press('ArrowRight')
+    return timeToSound(large)
+  },
+  // The same card once more.
+  yardstick: () => timeToSound(large),
+})
+
 test('a card that plays on causes no drawing by React', async () => {
-  await timeToPlay(small)
+  await small.press('Enter')
   await sleep(1000)
   const before = await small.page.evaluate(() => window.reactCommits)
   await sleep(5000)
@@ -32,15 +44,34 @@ test('a card that plays on causes no drawing by React', async () => {
   expect(commits).toBe(0)
 })
 
-function timeToPlay(app: PlayerApp): Promise<number> {
-  return app.page.evaluate(async () => {
+/** Starts the selected card from silence. */
+async function timeToSound(app: PlayerApp): Promise<number> {
+  await sleep(400)
+  await app.page.evaluate(() => {
+    window.playedAt = 0
+  })
+  const took = await app.page.evaluate(async () => {
+    const from = performance.now()
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', code: 'Enter', bubbles: true }))
+    while (!window.playedAt || window.decoder.currentTime === 0) {
+      await new Promise((resolve) => setTimeout(resolve))
+    }
+    return performance.now() - from
+  })
+  await app.press('Escape')
+  return took
+}
+
+async function timeToPlay(app: PlayerApp): Promise<number> {
+  const took = await app.page.evaluate(async () => {
     const card = document.querySelector('[data-track-id=card]')!
     window.playedAt = 0
     const from = performance.now()
     card.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }))
     while (!window.playedAt) await new Promise((resolve) => setTimeout(resolve))
-    const took = window.playedAt - from
-    await new Promise((resolve) => setTimeout(resolve, 300))
-    return took
+    return window.playedAt - from
   })
+  await sleep(300)
+  await app.press('Escape')
+  return took
 }
