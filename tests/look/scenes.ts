@@ -3,6 +3,7 @@ import { EDITING_SCENES } from './editing-scenes'
 import { EFFECTS_SCENES } from './effects-scenes'
 import { LIBRARY_SCENES } from './library-scenes'
 import { LYRICS_SCENES } from './lyrics-scenes'
+import { SOUND_SCENES } from './sound-scenes'
 import { TRANSPORT_SCENES } from './transport-scenes'
 
 /** One picture of the program, taken in every theme and language. */
@@ -35,6 +36,7 @@ export const SCENES: readonly Scene[] = [
   ...EFFECTS_SCENES,
   ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,
+  ...SOUND_SCENES,
   ...LYRICS_SCENES,
   ...EDITING_SCENES,
   { name: 'sheet', path: '/sheet.html' },

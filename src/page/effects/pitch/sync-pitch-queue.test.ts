@@ -37,7 +37,7 @@ function follow(...cards: AudioTrack[]) {
         const own = patches.find(
           (one) => one.id === track.id && one.original === (track.originalMediaId ?? track.mediaId),
         )
-        return own ? patched(track, own.patch) : track
+        return own ? patched<AudioTrack>(track, own.patch) : track
       }),
   }
   const queue = new SyncPitchQueue(context)
