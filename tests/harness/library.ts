@@ -9,7 +9,7 @@ import type { AudioTrack, PersistedState, Project } from '../../src/shared/show/
 const run = promisify(execFile)
 
 /** A card with a steady tone of its own pitch, by which a recording tells it from the others. */
-export type ToneCard = { name: string; hertz: number; seconds: number } & Partial<AudioTrack>
+export type ToneCard = { name: string; hertz: number; seconds: number; factor?: number } & Partial<AudioTrack>
 
 /** Puts a show with its music into a data folder, as an earlier run of the player would have left it. */
 export async function prepareShow(
@@ -19,8 +19,8 @@ export async function prepareShow(
 ): Promise<void> {
   const music = new StoredMusic(folder)
   const tracks: AudioTrack[] = []
-  for (const [slot, { name, hertz, seconds, ...more }] of cards.entries()) {
-    const mediaId = await music.add(name, await toneFile(join(folder, `${name}.wav`), hertz, seconds))
+  for (const [slot, { name, hertz, seconds, factor, ...more }] of cards.entries()) {
+    const mediaId = await music.add(name, await toneFile(join(folder, `${name}.wav`), hertz, seconds, factor))
     tracks.push(musicCard(name, { duration: seconds, mediaId, slot, ...more }))
   }
   const categories = [{ id: 'category', name: '开场', color: '#11a99a' }]
@@ -29,9 +29,10 @@ export async function prepareShow(
   await writePreferences(folder, { doubleClickPlay: true })
 }
 
-async function toneFile(file: string, hertz: number, seconds: number): Promise<Buffer> {
+/** The factor makes the source's quiet tone louder. */
+async function toneFile(file: string, hertz: number, seconds: number, factor = 3): Promise<Buffer> {
   const tone = `sine=frequency=${hertz}:duration=${seconds}:sample_rate=48000`
-  const source = ['-f', 'lavfi', '-i', tone, '-af', 'volume=3', '-ac', '2']
+  const source = ['-f', 'lavfi', '-i', tone, '-af', `volume=${factor}`, '-ac', '2']
   await run('ffmpeg', ['-loglevel', 'error', '-y', ...source, file])
   return readFile(file)
 }
