@@ -98,7 +98,9 @@ function Help({ cue }: { cue: CueDocument }) {
   return (
     <p className="cue-help">
       <span>{t(selected ? '字体颜色仅应用于选中文字' : '未选中文字时，字体颜色应用于全文')}</span>
-      <span className="figure">{`${length.toLocaleString(locale)} / 20,000`}</span>
+      <span className="figure">
+        <span className="cue-count">{`${length.toLocaleString(locale)} / 20,000`}</span>
+      </span>
     </p>
   )
 }
