@@ -6,6 +6,7 @@ import type { MediaLibrary } from './media/media-library'
 import type { Preferences } from './preferences/ui-preferences'
 import type { Settings } from './settings/areas'
 import type { SavedLibrary } from './show/saved-library'
+import type { MonitorDisplayStore } from './stage/monitor-display'
 import type { Log, StateStorage } from './storage/state-storage'
 import type { ImportLocations } from './system/import-locations'
 import type { LocalServer } from './web/local-server'
@@ -28,6 +29,7 @@ export interface DesktopContext {
   }
   readonly preferences: Preferences
   readonly settings: Settings
+  readonly monitorDisplay: MonitorDisplayStore
   readonly library: SavedLibrary
   readonly media: MediaLibrary
   readonly importLocations: ImportLocations

@@ -8,6 +8,7 @@ import { preferenceEffects } from './preferences/effects'
 import { Preferences } from './preferences/ui-preferences'
 import { Settings } from './settings/areas'
 import { SavedLibrary } from './show/saved-library'
+import { MonitorDisplayStore } from './stage/monitor-display'
 import { RotatingLog } from './storage/rotating-log'
 import { StateStorage } from './storage/state-storage'
 import { ImportLocations } from './system/import-locations'
@@ -58,6 +59,11 @@ export function createContext({
       }),
     }),
     settings: new Settings({ folder: project, storage }),
+    monitorDisplay: new MonitorDisplayStore({
+      file: file('pro-settings-monitorDisplay.json'),
+      storage,
+      log,
+    }),
     media: new MediaLibrary({
       project,
       user: userFolder,

@@ -22,6 +22,7 @@ import { installQuit, type QuitHold } from './quit'
 import { scheduleSubject } from './schedule/subject'
 import { settingsSubject } from './settings/subject'
 import { showSubject } from './show/subject'
+import { stageSubject } from './stage/subject'
 import { runStart, type StartStep } from './start'
 import { RotatingLog } from './storage/rotating-log'
 import { writeFailure } from './storage/write-failure'
@@ -101,6 +102,7 @@ const subjectsOf = (context: DesktopContext): Subject[] => [
   editingSubject(context),
   scheduleSubject(),
   settingsSubject(context),
+  stageSubject(context),
 ]
 
 async function run(context: DesktopContext): Promise<void> {

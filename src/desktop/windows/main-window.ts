@@ -41,7 +41,7 @@ export async function openMainWindow(
     developerTools: host.info.developing,
     bridge: {
       script: await readFile(join(context.folders.build, 'bridge', 'bridge.js'), 'utf8'),
-      arguments: startArguments(preferences),
+      arguments: startArguments(preferences, context.monitorDisplay.snapshot()),
     },
   })
   context.mainWindow = window

@@ -221,7 +221,7 @@ describe('start values', () => {
       sidebarWidth: 300,
       postFadeOut: true,
     })
-    const monitors = { version: 1 as const, monitors: { 1: { scale: 120 } } }
+    const monitors = { version: 1 as const, monitors: { 1: { scale: 120 } }, unavailable: false }
     const desktop = startedWith(...startArguments(preferences, monitors))
     const { locale, theme, sidebarWidth, postFadeOut, doubleClickPlay } = preferences
     expect(desktop.initialUiPreferences).toMatchObject({

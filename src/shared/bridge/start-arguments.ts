@@ -1,6 +1,6 @@
 import type { InitialUiPreferences } from '#shared/preferences/bridge'
 import type { UiPreferences } from '#shared/preferences/ui-preferences'
-import type { MonitorDisplayDocument } from '#shared/stage/monitor-display'
+import type { MonitorDisplaySnapshot } from '#shared/stage/monitor-display'
 import { isRecord } from '#shared/values'
 
 const LOCALE = '--ombrix-locale='
@@ -13,10 +13,7 @@ const SNAPSHOT = '--ombrix-ui-preferences='
  * What the main window is opened with: the page draws its first frame in the operator's layout,
  * theme and language without asking for them.
  */
-export function startArguments(
-  preferences: UiPreferences,
-  monitorDisplay?: MonitorDisplayDocument,
-): string[] {
+export function startArguments(preferences: UiPreferences, monitorDisplay: MonitorDisplaySnapshot): string[] {
   return [
     LOCALE + preferences.locale,
     THEME + preferences.theme,
@@ -56,7 +53,7 @@ const SNAPSHOT_FIELDS = {
 
 export interface StartValues {
   initialUiPreferences: InitialUiPreferences
-  initialMonitorPreferences: MonitorDisplayDocument | undefined
+  initialMonitorPreferences: MonitorDisplaySnapshot | undefined
 }
 
 export function readStartArguments(args: readonly string[]): StartValues {
@@ -79,7 +76,7 @@ export function readStartArguments(args: readonly string[]): StartValues {
     }),
     initialMonitorPreferences:
       isRecord(monitors) && monitors.version === 1 && isRecord(monitors.monitors)
-        ? (monitors as unknown as MonitorDisplayDocument)
+        ? (monitors as unknown as MonitorDisplaySnapshot)
         : undefined,
   }
 }

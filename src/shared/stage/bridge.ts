@@ -1,12 +1,11 @@
 import { request, value } from '#shared/bridge/kinds'
-import type { MonitorDisplayDocument } from './monitor-display'
+import type { MonitorDisplayDocument, MonitorDisplaySaved, MonitorDisplaySnapshot } from './monitor-display'
 
 export const stageBridge = {
   ombrixDesktop: {
-    initialMonitorPreferences: value<MonitorDisplayDocument | undefined>(),
-    saveMonitorPreferences: request<(patch: unknown, missingOnly?: boolean) => unknown>(
-      'monitor-display:save',
-      { send: (patch, missingOnly) => [patch, missingOnly === true] },
-    ),
+    initialMonitorPreferences: value<MonitorDisplaySnapshot | undefined>(),
+    saveMonitorPreferences: request<
+      (patch: MonitorDisplayDocument, missingOnly?: boolean) => MonitorDisplaySaved
+    >('monitor-display:save', { send: (patch, missingOnly) => [patch, missingOnly === true] }),
   },
 }

@@ -25,6 +25,17 @@ export interface MonitorDisplayDocument {
   readonly monitors: Readonly<Record<string, MonitorDisplayFields>>
 }
 
+/** What the desktop half has, with what went wrong. */
+export interface MonitorDisplaySnapshot extends MonitorDisplayDocument {
+  /** There are settings that can't be read, so nothing is saved in this run. */
+  readonly unavailable: boolean
+  readonly error?: string
+}
+
+export type MonitorDisplaySaved =
+  | { readonly ok: true; readonly state: MonitorDisplaySnapshot }
+  | { readonly ok: false; readonly error: string }
+
 export const NO_MONITORS: MonitorDisplayDocument = Object.freeze({ version: 1, monitors: Object.freeze({}) })
 
 /** In steps of 5 percent. */
