@@ -69,7 +69,7 @@ export function CueQuickPhrases({ disabled = false, ...chips }: CueQuickPhrasesP
   }
 
   return (
-    <div className="quick-phrases">
+    <div className="quick-phrases slim-bar">
       <header>
         <button
           type="button"
