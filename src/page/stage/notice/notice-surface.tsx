@@ -1,0 +1,80 @@
+import {
+  memo,
+  type SyntheticEvent,
+  useCallback,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { type MonitorNotice, monitorNoticeText } from '#shared/stage/notice'
+import './notice-surface.css'
+import { Button } from '../../controls/button'
+import { t } from '../../text/i18n'
+import { fitNoticeText, type NoticeVariant } from './fit-notice-text'
+import type { MonitorNoticeStore } from './notice-store'
+
+/** The notice as one view shows it: hidden here, it stays everywhere else. */
+export function useLocalMonitorNotice({ subscribe, get }: Pick<MonitorNoticeStore, 'subscribe' | 'get'>) {
+  const sharedNotice = useSyncExternalStore(subscribe, get)
+  const [dismissed, setDismissed] = useState<string | null>(null)
+  const dismiss = useCallback(() => setDismissed(get()?.id ?? null), [get])
+  return { notice: sharedNotice?.id === dismissed ? null : sharedNotice, sharedNotice, dismiss }
+}
+
+interface MonitorNoticeSurfaceProps {
+  notice: MonitorNotice | null
+  onDismiss: () => void
+  variant?: NoticeVariant
+}
+
+/** A notice in letters that fill the room of the waveform. */
+export const MonitorNoticeSurface = memo(function MonitorNoticeSurface({
+  notice,
+  onDismiss,
+  variant = 'monitor',
+}: MonitorNoticeSurfaceProps) {
+  const surface = useRef<HTMLElement>(null)
+  const text = useRef<HTMLDivElement>(null)
+  useLayoutEffect(
+    () => (notice ? fitNoticeText(surface.current!, text.current!, variant) : undefined),
+    [notice, variant],
+  )
+  if (!notice) return null
+  return (
+    <section
+      ref={surface}
+      className="notice-surface"
+      data-notice-variant={variant}
+      role="status"
+      aria-live="polite"
+      aria-atomic="true"
+      aria-label={t('演出通知')}
+    >
+      {variant !== 'main' && <small className="notice-caption">{t('演出通知')}</small>}
+      <div ref={text} className="monitor-notice-text">
+        {monitorNoticeText(notice)}
+      </div>
+      <MonitorNoticeDismiss onDismiss={onDismiss} />
+    </section>
+  )
+})
+
+const keep = (event: SyntheticEvent) => event.stopPropagation()
+
+export function MonitorNoticeDismiss({ onDismiss }: { onDismiss: () => void }) {
+  return (
+    <Button
+      className="notice-dismiss"
+      title={t('仅收起此处通知')}
+      onPointerDown={keep}
+      onDoubleClick={keep}
+      onClick={(event) => {
+        event.stopPropagation()
+        onDismiss()
+      }}
+    >
+      {t('收起')}
+    </Button>
+  )
+}
