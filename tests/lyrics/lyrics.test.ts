@@ -8,7 +8,8 @@ import { OnlineService } from '../harness/online-service'
 import { PlayerApp } from '../harness/player-app'
 
 const SONGS = ['晴天', '海边来信', 'Letter', 'Twin', 'Song (Live)']
-const FOUND = ['Opening', 'Finale', 'Encore', 'Reprise', 'Overture', 'Anthem']
+/** More than a test waits for: each takes the better part of a second. */
+const FOUND = Array.from({ length: 30 }, (_, at) => `Anthem ${String.fromCharCode(65 + at)}`)
 
 let app: PlayerApp
 let service: OnlineService
@@ -16,7 +17,7 @@ beforeAll(async () => {
   const songs = FOUND.map((title) => ({ title, artist: 'Choir', duration: 20 }))
   service = await OnlineService.open(new OnlineLyricsRoutes(songs).routes)
   app = await PlayerApp.prepare({ sound: true, environment: { OMBRIX_SERVICE: service.address } })
-  const names = [...SONGS, ...FOUND, 'Unheard']
+  const names = [...SONGS, ...FOUND]
   await prepareShow(
     app.folder,
     names.map((name, at) => ({ name, hertz: 300 + at * 20, seconds: 20, loop: true })),

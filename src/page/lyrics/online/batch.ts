@@ -196,16 +196,16 @@ export async function matchOnlineBatch(options: BatchOptions): Promise<OnlineLyr
   }
 }
 
+const identities = new WeakMap<AudioTrack, { projectId: string; text: string }>()
+
 /** Another text after each edit that could change what is found. */
 export function onlineLyricsTrackIdentity({ projectId, track }: OnlineLyricsRow): string {
+  const known = identities.get(track)
+  if (known?.projectId === projectId) return known.text
   const { id, fileName, title, duration, mediaId, src, originalMediaId, originalSrc } = track
-  return JSON.stringify([
-    projectId,
-    id,
-    fileName,
-    title,
-    duration,
-    mediaId ?? src ?? null,
-    originalMediaId ?? originalSrc ?? null,
-  ])
+  const file = mediaId ?? src ?? null
+  const original = originalMediaId ?? originalSrc ?? null
+  const text = JSON.stringify([projectId, id, fileName, title, duration, file, original])
+  identities.set(track, { projectId, text })
+  return text
 }

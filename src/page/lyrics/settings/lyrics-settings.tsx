@@ -17,8 +17,8 @@ import { useLyricsPage } from './use-lyrics-page'
 import { useSongChoice } from './use-song-choice'
 import './lyrics-settings.css'
 
-const onlineRow = ({ project, card }: Song): OnlineLyricsRow => ({
-  projectId: project.id,
+const onlineRow = ({ projectId, card }: Song): OnlineLyricsRow => ({
+  projectId,
   track: card,
   linked: card.lyrics !== undefined,
 })

@@ -22,13 +22,13 @@ export function matchAll(
   const changes: LyricBindingChange[] = []
   let ambiguous = 0
   let bound = 0
-  for (const { project, card } of songs) {
+  for (const { projectId, card } of songs) {
     const { status, lyric } = matchLyrics(card, entries)
     if (status === 'bound') bound += 1
     if (status === 'ambiguous') ambiguous += 1
     if (status !== 'matched') continue
     const lyrics: LyricsDocument = lyric.match === 'auto' ? lyric : { ...lyric, match: 'auto' }
-    changes.push({ projectId: project.id, trackId: card.id, lyrics })
+    changes.push({ projectId, trackId: card.id, lyrics })
   }
   const count = changes.length
   const total = bound + count

@@ -29,7 +29,7 @@ interface SongRowProps {
 }
 
 const SongRow = memo(function SongRow({ song, chosen, onSelect }: SongRowProps) {
-  const { key, project, card, category } = song
+  const { key, projectName, card, category } = song
   const state = card.lyrics ? (card.lyrics.match === 'manual' ? '手动关联' : '已关联') : '待匹配'
   return (
     <button
@@ -42,7 +42,7 @@ const SongRow = memo(function SongRow({ song, chosen, onSelect }: SongRowProps) 
       <span className="cut">
         {songName(card)}
         <small>
-          {defaultName(project.name)} · {defaultName(category || '未分类')}
+          {defaultName(projectName)} · {defaultName(category || '未分类')}
         </small>
       </span>
       {card.lyrics ? <Badge>{t(state)}</Badge> : <small className="unlinked">{t(state)}</small>}

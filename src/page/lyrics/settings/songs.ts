@@ -4,8 +4,9 @@ import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/record
 export interface Song {
   /** Names card and show together. */
   readonly key: string
-  readonly project: Project
   readonly card: AudioTrack
+  readonly projectId: string
+  readonly projectName: string
   /** Empty for a card in no category. */
   readonly category: string
 }
@@ -28,23 +29,25 @@ export const categoryValue = (projectId: string, categoryId: string) =>
 
 export const songName = ({ note, title }: AudioTrack) => note?.trim() || title
 
-const songsOfProject = new WeakMap<Project, readonly Song[]>()
+const known = new WeakMap<AudioTrack, Song>()
 
-/** Every music card of every show. A show that has not changed answers the same records. */
+/** The same record as long as nothing that is shown of it changes: cards change all the time while a show runs. */
+function songOf(card: AudioTrack, { id: projectId, name: projectName }: Project, category: string): Song {
+  const song = known.get(card)
+  if (song?.projectId === projectId && song.projectName === projectName && song.category === category)
+    return song
+  const fresh = { key: JSON.stringify([projectId, card.id]), card, projectId, projectName, category }
+  known.set(card, fresh)
+  return fresh
+}
+
+/** Every music card of every show. */
 export function songsOf(projects: readonly Project[]): readonly Song[] {
   return projects.flatMap((project) => {
-    let songs = songsOfProject.get(project)
-    if (!songs) {
-      const names = new Map(project.categories.map(({ id, name }) => [id, name]))
-      songs = project.tracks.filter(isAudioTrack).map((card) => ({
-        key: JSON.stringify([project.id, card.id]),
-        project,
-        card,
-        category: names.get(card.categoryId) ?? '',
-      }))
-      songsOfProject.set(project, songs)
-    }
-    return songs
+    const names = new Map(project.categories.map(({ id, name }) => [id, name]))
+    return project.tracks
+      .filter(isAudioTrack)
+      .map((card) => songOf(card, project, names.get(card.categoryId) ?? ''))
   })
 }
 
@@ -65,9 +68,9 @@ export function visibleSongs(
   { project, category, link, search }: SongFilter,
 ): readonly Song[] {
   const wanted = search.trim().toLowerCase()
-  return songs.filter(({ project: { id }, card }) => {
-    if (project !== '' && id !== project) return false
-    if (category !== '' && categoryValue(id, card.categoryId) !== category) return false
+  return songs.filter(({ projectId, card }) => {
+    if (project !== '' && projectId !== project) return false
+    if (category !== '' && categoryValue(projectId, card.categoryId) !== category) return false
     if (link !== 'all' && (card.lyrics !== undefined) !== (link === 'matched')) return false
     const names = `${card.title} ${card.fileName} ${card.note ?? ''}`
     return wanted === '' || names.toLowerCase().includes(wanted)

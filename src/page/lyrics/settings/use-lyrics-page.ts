@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { mergeLyricsCatalog } from '#shared/lyrics/catalog'
 import type { LyricsImportFailure, LyricsImportResult } from '#shared/lyrics/import'
 import { type LyricsDocument, MAX_OFFSET_MS } from '#shared/lyrics/records'
@@ -24,7 +24,8 @@ function importProblem(failures: readonly LyricsImportFailure[], failed: number)
 export function useLyricsPage() {
   const { lyrics, store } = usePlayer()
   const { catalog, loaded, saving, error } = useLyricsLibrary()
-  const songs = songsOf(usePlayerState((state) => state.projects))
+  const projects = usePlayerState((state) => state.projects)
+  const songs = useMemo(() => songsOf(projects), [projects])
   const locked = useGuards((guards) => guards.edits())
   const [importing, setImporting] = useState(false)
   const [notice, setNotice] = useState('')
@@ -49,7 +50,7 @@ export function useLyricsPage() {
   }
 
   const link = (song: Song, document: LyricsDocument | undefined) =>
-    lyrics.onBindings([{ projectId: song.project.id, trackId: song.card.id, lyrics: document }])
+    lyrics.onBindings([{ projectId: song.projectId, trackId: song.card.id, lyrics: document }])
 
   return {
     catalog,
@@ -95,7 +96,7 @@ export function useLyricsPage() {
     /** False when the shows must not be edited now. */
     clear(): boolean {
       const linked = songs.filter(({ card }) => card.lyrics)
-      const changes = linked.map(({ project, card }) => ({ projectId: project.id, trackId: card.id }))
+      const changes = linked.map(({ projectId, card }) => ({ projectId, trackId: card.id }))
       if (!lyrics.onBindings(changes)) return false
       setNotice(t('已清除 {0} 首音乐的歌词关联，音乐与歌词库文件均已保留。', [linked.length]))
       return true
