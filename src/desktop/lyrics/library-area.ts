@@ -1,9 +1,24 @@
-import { normalizeLyricsCatalog } from '#shared/lyrics/catalog'
-import { MAX_CATALOG_SERIALIZED_BYTES } from '#shared/lyrics/records'
+import {
+  LYRICS_CATALOG_BASE_BYTES,
+  LYRICS_CATALOG_FULL,
+  normalizeLyricsCatalog,
+} from '#shared/lyrics/catalog'
+import { type LyricsDocument, MAX_CATALOG_SERIALIZED_BYTES } from '#shared/lyrics/records'
 import { isRecord } from '#shared/values'
 import type { DesktopContext } from '../context'
 import type { SettingsArea } from '../settings/areas'
+import { inPieces } from '../storage/in-pieces'
 import { t } from '../text/localization'
+
+function* textsOf(entries: readonly LyricsDocument[]): Generator<string> {
+  let bytes = LYRICS_CATALOG_BASE_BYTES
+  for (const entry of entries) {
+    const text = JSON.stringify(entry)
+    bytes += Buffer.byteLength(text) + 1
+    if (bytes > MAX_CATALOG_SERIALIZED_BYTES + 1) throw new Error(LYRICS_CATALOG_FULL)
+    yield text
+  }
+}
 
 /**
  * The operator's lyrics library. A file that can't be used is refused and stays as it is: a backup in its place
@@ -12,7 +27,6 @@ import { t } from '../text/localization'
 export function lyricsArea({ log }: Pick<DesktopContext, 'log'>): SettingsArea {
   return {
     key: 'lyrics',
-    maxBytes: MAX_CATALOG_SERIALIZED_BYTES,
     async read(storage, file) {
       const stored = await storage.readJson(file, isRecord, { backup: false })
       if (stored.state === 'valid') return stored.value
@@ -21,6 +35,9 @@ export function lyricsArea({ log }: Pick<DesktopContext, 'log'>): SettingsArea {
       for (const { path, cause } of stored.copies) log(`${failure} ${path}`, cause)
       throw new Error(failure)
     },
-    normaliseWrite: (value) => normalizeLyricsCatalog(value, { measured: true }),
+    serialise(value) {
+      const { enabled, entries } = normalizeLyricsCatalog(value, { measured: true })
+      return inPieces(`{"version":1,"enabled":${enabled},"entries":[`, textsOf(entries), ']}')
+    },
   }
 }

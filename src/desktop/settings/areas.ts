@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { Saved } from '#shared/bridge/records'
 import type { StoredSettings } from '#shared/bridge/table'
 import { isRecord } from '#shared/values'
+import type { FileText } from '../storage/replace-file'
 import { SerialQueue } from '../storage/serial-queue'
 import type { StateStorage } from '../storage/state-storage'
 
@@ -9,10 +10,10 @@ export type SettingsKey = keyof StoredSettings
 type SettingsDocument = Record<string, unknown>
 
 /** One settings document of the page, in a file of its own. */
-export interface SettingsArea {
+export type SettingsArea = StoredArea & (ShapedWrite | OwnWrite)
+
+interface StoredArea {
   key: SettingsKey
-  /** In UTF-8 bytes of the value as the page sent it. */
-  maxBytes: number
   /**
    * What damaged content counts as, when the backup is of no use either: "missing", as it does by default, lets
    * the page begin anew; "unreadable" refuses the read, for settings whose absence would change a show.
@@ -22,10 +23,21 @@ export interface SettingsArea {
   read?(storage: StateStorage, file: string): Promise<SettingsDocument | null>
   /** Shapes what is read, null included. */
   normaliseRead?(value: SettingsDocument | null): SettingsDocument | null
+}
+
+interface ShapedWrite {
+  /** In UTF-8 bytes of the value as the page sent it. */
+  maxBytes: number
   /** Shapes what the page sent, without changing it in place; may refuse it by throwing. */
   normaliseWrite?(value: SettingsDocument): object
   /** Runs once the document is on disk. */
   written?(value: object): void | Promise<void>
+  serialise?: never
+}
+
+interface OwnWrite {
+  /** The text to be stored, in pieces where it is long; refuses what is too much by throwing. */
+  serialise(value: SettingsDocument): FileText
 }
 
 /** The limit of an area that holds some switches and numbers. */
@@ -71,12 +83,17 @@ export class Settings {
   readonly set = async (key: SettingsKey, value: unknown): Promise<Saved> => {
     const area = this.#area(key)
     if (!isRecord(value)) throw new Error('专业设置内容无效')
+    const write = (text: FileText) => this.#storage.atomicWriteSerializedJson(this.#file(area), text)
+    if (area.serialise) {
+      const text = area.serialise(value)
+      await this.writes.run(() => write(text))
+      return { ok: true }
+    }
     const text = JSON.stringify(value)
     if (Buffer.byteLength(text) > area.maxBytes) throw new Error('专业设置内容过大')
     const document = area.normaliseWrite?.(value) ?? value
-    const written = document === value ? text : JSON.stringify(document)
     await this.writes.run(async () => {
-      await this.#storage.atomicWriteSerializedJson(this.#file(area), written)
+      await write(document === value ? text : JSON.stringify(document))
       await area.written?.(document)
     })
     return { ok: true }

@@ -11,6 +11,7 @@ import {
 } from './records'
 
 export const EMPTY_CATALOG: LyricsCatalog = { version: 1, enabled: false, entries: [] }
+export const LYRICS_CATALOG_FULL = '歌词库总容量超过上限，请先移除不需要的歌词或分批导入'
 export const LYRICS_CATALOG_BASE_BYTES = JSON.stringify(EMPTY_CATALOG).length
 
 const measured = new WeakMap<object, number>()
@@ -48,7 +49,7 @@ function assertCapacity(entries: readonly unknown[], sizeOf: (entry: unknown) =>
   for (const [index, entry] of entries.entries()) {
     bytes += sizeOf(entry) + (index > 0 ? 1 : 0)
     if (bytes > MAX_CATALOG_SERIALIZED_BYTES) {
-      throw new Error('歌词库总容量超过上限，请先移除不需要的歌词或分批导入')
+      throw new Error(LYRICS_CATALOG_FULL)
     }
     text += lyricTextLength(entry)
     if (text > MAX_CATALOG_TEXT) throw new Error('歌词库文字总量超过上限，请先移除不需要的歌词')
@@ -62,7 +63,7 @@ export const assertLyricsCatalogCapacity = (entries: readonly unknown[]): true =
 
 /**
  * The valid entries of a stored library, each once; anything that is no library is an empty one. `measured` says
- * that its bytes were counted as a whole, which is far less work.
+ * that its bytes are counted elsewhere: that is most of the work.
  */
 export function normalizeLyricsCatalog(value: unknown, { measured = false } = {}): LyricsCatalog {
   if (!isRecord(value) || value.version !== 1 || !Array.isArray(value.entries)) return EMPTY_CATALOG

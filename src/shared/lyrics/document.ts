@@ -43,6 +43,10 @@ function usableWords(words: unknown, line: LyricLine, end: number): readonly Lyr
   return covered === line.text.length ? listAsGiven(words, kept) : undefined
 }
 
+/** Where a line ends: with the next one. */
+const endOf = (next: unknown): number =>
+  isRecord(next) && typeof next.time === 'number' ? next.time : Number.POSITIVE_INFINITY
+
 function usableLines(rows: readonly unknown[]): readonly LyricLine[] | undefined {
   const lines: LyricLine[] = []
   let length = 0
@@ -54,9 +58,7 @@ function usableLines(rows: readonly unknown[]): readonly LyricLine[] | undefined
     const line = { time, text: cleanLyricText(row.text) }
     length += line.text.length
     if (length > MAX_LYRIC_TEXT) return undefined
-    const next = rows[index + 1]
-    const end = isRecord(next) && typeof next.time === 'number' ? next.time : Number.POSITIVE_INFINITY
-    const words = usableWords(row.words, line, end)
+    const words = row.words ? usableWords(row.words, line, endOf(rows[index + 1])) : undefined
     lines.push(asGiven(row, words ? { ...line, words } : line))
   }
   return length > 0 ? listAsGiven(rows, lines) : undefined
