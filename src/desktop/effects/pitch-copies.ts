@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto'
-import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LoudnessMeasurement, PitchCopyResult } from '#shared/effects/audio-jobs'
 import type { AudioImportResult, ImportedMedia } from '#shared/media/records'
 import { throwIfAborted } from '../media/jobs/cancellation'
 import { audioError } from '../media/jobs/errors'
-import { cleanupAudioOutput } from '../media/jobs/work-folders'
+import { outputRoom } from '../media/jobs/output-room'
+import { cleanupAudioOutput, protectAudioOutput } from '../media/jobs/work-folders'
+import { writeFailure } from '../storage/write-failure'
 import { type CopySettings, pitchFilter } from './pitch-filter'
 import { requireUnchanged, type Source, type SourceLookup } from './source'
 import { runTool } from './tool-run'
@@ -87,6 +89,8 @@ async function render(tools: CopyTools, work: CopyWork, chain: string): Promise<
   const remove = () => rm(folder, { recursive: true, force: true })
   const path = join(folder, 'processed.wav')
   try {
+    await protectAudioOutput(folder, signal)
+    const room = await outputRoom(folder)
     await runTool({
       ffmpegPath: tools.ffmpegPath,
       path: source.media.path,
@@ -94,10 +98,13 @@ async function render(tools: CopyTools, work: CopyWork, chain: string): Promise<
         ...'-map_metadata -1 -map_chapters -1 -filter_threads 1 -af'.split(' '),
         chain,
         ...'-ar 48000 -c:a pcm_f32le -rf64 auto -f wav'.split(' '),
+        ...room.args,
         path,
       ],
+      outputFolder: folder,
       signal,
     })
+    room.require((await stat(path)).size)
     await requireUnchanged(source)
     const { files, errors } = await tools.importAudioPaths([path], { signal, ours: true })
     if (!files[0]) throw audioError(errors[0]?.message ?? '无法导入处理后的音频')
@@ -105,6 +112,6 @@ async function render(tools: CopyTools, work: CopyWork, chain: string): Promise<
     return files[0]
   } catch (error) {
     await cleanupAudioOutput(remove, error)
-    throw error
+    throw writeFailure(error)
   }
 }

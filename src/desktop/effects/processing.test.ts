@@ -1,6 +1,7 @@
-import { access, readdir, rm, writeFile } from 'node:fs/promises'
+import fs, { access, readdir, rm, writeFile } from 'node:fs/promises'
+import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { queueMediaImport } from '../media/import/import-paths'
 import { openLibrary } from '../media/testing/library'
 import { fakeTool, ffmpegPath, makeTone, makeTones, temporaryFolder } from '../media/testing/tones'
@@ -25,6 +26,22 @@ async function open({ ffmpeg = ffmpegPath }: { ffmpeg?: string } = {}) {
   return { library, cacheRoot, bringIn, service, audio: service(ffmpeg) }
 }
 
+/** Every file that is opened until the test ends. */
+function watchOpens(): string[] {
+  const opened: string[] = []
+  const { open } = fs
+  onTestFinished(() => {
+    fs.open = open
+    syncBuiltinESMExports()
+  })
+  fs.open = (path, ...rest) => {
+    opened.push(String(path))
+    return open(path, ...rest)
+  }
+  syncBuiltinESMExports()
+  return opened
+}
+
 test('a copy in another pitch is new media of the same length, and is found again', async () => {
   const { library, cacheRoot, bringIn, audio, service } = await open()
   const { id } = await bringIn(await makeTone(join(await temporaryFolder(), '歌.mp3'), { seconds: 2 }))
@@ -35,9 +52,11 @@ test('a copy in another pitch is new media of the same length, and is found agai
   expect((await library.checks.inspectMediaAsset(copy.file.id)).duration).toBeCloseTo(duration, 4)
   expect(await readdir(cacheRoot)).toEqual([expect.stringMatching(/^[0-9a-f]{64}\.json$/)])
 
+  const opened = watchOpens()
   const withoutTool = service(await fakeTool('exit 9'))
   const again = { file: { id: copy.file.id }, integratedLufs: copy.integratedLufs, cacheHit: true }
   expect(await withoutTool.prepare(id, { pitchSemitones: 3 })).toMatchObject(again)
+  expect(opened.filter((path) => path.endsWith('.wav'))).toEqual([])
   await expect(withoutTool.prepare(id, { pitchSemitones: 4 })).rejects.toThrow('音频处理失败')
 
   // A copy that is gone, or damaged, is made again.

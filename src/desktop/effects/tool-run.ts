@@ -1,5 +1,6 @@
 import { audioInputArgs } from '../media/jobs/audio-input'
 import { audioError } from '../media/jobs/errors'
+import { toldNoRoom } from '../media/jobs/output-room'
 import { OutputTail } from '../media/jobs/output-tail'
 import { startAudioProcess } from '../media/jobs/tool-process'
 import { DISK_FULL } from '../storage/write-failure'
@@ -14,16 +15,18 @@ export interface ToolRun {
   path: string
   /** What follows the input. */
   args: readonly string[]
+  /** The marked folder into which it writes. */
+  outputFolder?: string
   signal: AbortSignal
   /** Hears the report as it comes, cut anywhere; when it throws, the run ends with that error. */
   onReport?: (chunk: Buffer) => void
 }
 
 /** Runs FFmpeg once on one thread, and answers the end of its report. */
-export async function runTool({ ffmpegPath, path, args, signal, onReport }: ToolRun): Promise<string> {
+export async function runTool({ path, args, onReport, ...rest }: ToolRun): Promise<string> {
   const report = new OutputTail(REPORT_BYTES)
   const { promise } = startAudioProcess({
-    ffmpegPath,
+    ...rest,
     args: [
       ...'-hide_banner -nostdin -threads 1 -loglevel info'.split(' '),
       ...audioInputArgs(path),
@@ -34,7 +37,6 @@ export async function runTool({ ffmpegPath, path, args, signal, onReport }: Tool
     timeoutMs: LIMIT_MS,
     timeoutMessage: '音频处理超时，请先缩短音频后重试',
     startMessage: '音频处理组件无法启动',
-    signal,
     onStderr: (chunk) => {
       report.push(chunk)
       onReport?.(chunk)
@@ -42,8 +44,8 @@ export async function runTool({ ffmpegPath, path, args, signal, onReport }: Tool
   })
   const { code } = await promise
   const text = String(report)
+  if (toldNoRoom(text)) throw audioError(DISK_FULL)
   if (code === 0) return text
-  if (text.includes('No space left on device')) throw audioError(DISK_FULL)
   throw audioError(`音频处理失败：${text.slice(-FAILURE_CHARACTERS)}`)
 }
 

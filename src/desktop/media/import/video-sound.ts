@@ -6,7 +6,7 @@ import { DISK_FULL } from '../../storage/write-failure'
 import { damaged, LENGTH_TOLERANCE_SECONDS } from '../checks/declared-length'
 import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { audioError, errorCode, MediaError } from '../jobs/errors'
-import { type OutputRoom, outputRoom } from '../jobs/output-room'
+import { type OutputRoom, outputRoom, toldNoRoom } from '../jobs/output-room'
 import { OutputTail } from '../jobs/output-tail'
 import { startAudioProcess, type ToolOptions } from '../jobs/tool-process'
 import { cleanupAudioOutput, makeJobFolder, protectAudioOutput, type WorkFile } from '../jobs/work-folders'
@@ -30,9 +30,6 @@ export interface VideoSound extends WorkFile {
 
 type Pass = Pick<ToolOptions, 'ffmpegPath' | 'signal' | 'killGraceMs' | 'timeoutMs' | 'outputFolder'>
 
-/** The tool reports success when only the end of a file found no room. What it says of the input is indented. */
-const NO_ROOM = /^\S.*: No space left on device\s*$/m
-
 async function runFfmpeg(args: string[], pass: Pass): Promise<{ stdout: string; stderr: string }> {
   const stdout = new OutputTail(MAX_LOG_BYTES)
   const stderr = new OutputTail(MAX_LOG_BYTES)
@@ -47,7 +44,7 @@ async function runFfmpeg(args: string[], pass: Pass): Promise<{ stdout: string; 
     })
     const { code } = await job.promise
     throwIfAborted(pass.signal)
-    if (NO_ROOM.test(String(stderr))) throw audioError(DISK_FULL, 'extraction_size_limit')
+    if (toldNoRoom(String(stderr))) throw audioError(DISK_FULL, 'extraction_size_limit')
     if (code !== 0) throw audioError('视频无法读取或音轨无法解码', 'invalid_video')
     return { stdout: String(stdout), stderr: String(stderr) }
   } catch (error) {

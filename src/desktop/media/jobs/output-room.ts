@@ -11,6 +11,11 @@ export interface OutputRoom {
   require(size: number): void
 }
 
+/** The tool reports success when only the end of a file found no room. What it says of the input is indented. */
+const NO_ROOM = /^\S.*: No space left on device\s*$/m
+
+export const toldNoRoom = (report: string): boolean => NO_ROOM.test(report)
+
 /** `most` is the largest file that the caller can take. */
 export async function outputRoom(folder: string, most = Number.POSITIVE_INFINITY): Promise<OutputRoom> {
   await requireDiskSpace(folder, 2 * MARGIN)

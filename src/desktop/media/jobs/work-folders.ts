@@ -7,7 +7,7 @@ import { audioError, errorCode, MediaError } from './errors'
 import { type OutputRoom, outputRoom } from './output-room'
 
 /** Lies in every folder that a tool may still write into; a start clears such a folder once the tool is gone. */
-const OWNER_MARKER = '.termination-pending'
+export const OWNER_MARKER = '.termination-pending'
 const WRITERS = /^process (\d+) since (\d+)$/gm
 const JOB_FOLDER = /^(?:ombrix-audio|compatible|seekable)-[A-Za-z0-9]{6}$/
 const EMPTY_WAV_BYTES = 44
@@ -38,6 +38,21 @@ export async function protectAudioOutput(directory: string, signal?: AbortSignal
 /** Notes which process writes into a marked folder, as soon as it runs. */
 export function nameAudioWriter(directory: string, id: number): void {
   appendFileSync(join(directory, OWNER_MARKER), `process ${id} since ${Date.now()}\n`)
+}
+
+const writersOf = async (directory: string) =>
+  [...(await readFile(join(directory, OWNER_MARKER), 'utf8')).matchAll(WRITERS)].map(([, id, since]) => ({
+    id: Number(id),
+    since: Number(since),
+  }))
+
+/** Ends the tools that a killed program has left behind at their work. */
+export async function endAudioWriters(directory: string): Promise<void> {
+  // Windows ends them with the program, and can't tell them from others.
+  if (process.platform === 'win32') return
+  for (const { id, since } of await writersOf(directory).catch(() => [])) {
+    if (await stillRuns(id, since)) process.kill(id, 'SIGKILL')
+  }
 }
 
 /** Removes a failed job's folder as far as that is safe now, and the rest once it is. */
@@ -117,8 +132,8 @@ export async function cleanupAudioJobTemps(root: string): Promise<{ removed: num
 
 async function mayBeWritten(folder: string): Promise<boolean> {
   try {
-    const writers = [...(await readFile(join(folder, OWNER_MARKER), 'utf8')).matchAll(WRITERS)]
-    const running = await Promise.all(writers.map(([, id, since]) => stillRuns(Number(id), Number(since))))
+    const writers = await writersOf(folder)
+    const running = await Promise.all(writers.map(({ id, since }) => stillRuns(id, since)))
     return writers.length === 0 || running.includes(true)
   } catch (error) {
     return errorCode(error) !== 'ENOENT'

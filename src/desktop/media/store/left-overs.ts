@@ -2,12 +2,14 @@ import { lstat, readdir, rm, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Log } from '../../storage/state-storage'
 import { errorCode } from '../jobs/errors'
+import { endAudioWriters, OWNER_MARKER } from '../jobs/work-folders'
 
 const UUID = '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}'
 const RECEIVED_PART = /^[0-9a-f]{64}-[0-9a-f-]{36}\.part$/
 const MANIFEST_PART = new RegExp(`^[0-9a-f]{64}\\.json\\.(?:\\d+\\.)?${UUID}\\.tmp$`)
 const RENDER_FOLDER = /^render-[A-Za-z0-9]{6}$/
-const isRender = (name: string) => name.endsWith('-专业处理.wav') || name === 'processed.wav'
+const isRender = (name: string) =>
+  name.endsWith('-专业处理.wav') || name === 'processed.wav' || name === OWNER_MARKER
 
 export interface LeftOverFolders {
   mediaDirectory: string
@@ -48,6 +50,7 @@ export async function cleanupTemporaryMedia(
       if (!(await lstat(folder)).isDirectory()) return
       const entries = await readdir(folder, { withFileTypes: true })
       if (!entries.every((entry) => entry.isFile() && isRender(entry.name))) return
+      await endAudioWriters(folder)
       for (const { name } of entries) await removeFile(join(folder, name))
       await rmdir(folder)
     })

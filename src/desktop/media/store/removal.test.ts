@@ -1,8 +1,11 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { SerialQueue } from '../../storage/serial-queue'
 import { StateStorage } from '../../storage/state-storage'
+import { nameAudioWriter, protectAudioOutput } from '../jobs/work-folders'
 import { temporaryFolder } from '../testing/tones'
 import { MediaCollector } from './collector'
 import { cleanupTemporaryMedia } from './left-overs'
@@ -149,4 +152,18 @@ test('a start removes the left-overs of receives and renders by their exact name
     (name) => /\.\w+$/.test(name) && !name.endsWith('sync-parts'),
   )
   expect(files.sort()).toEqual([...kept, `media/.sync-parts/${id('b')}-${uuid}.part`].sort())
+})
+
+test('a render that has outlived a killed program is ended, and its folder goes', async () => {
+  const root = await temporaryFolder()
+  const folder = join(root, 'render-aB3dE6')
+  await mkdir(folder)
+  await writeFile(join(folder, 'processed.wav'), '')
+  await protectAudioOutput(folder)
+  const tool = spawn('sleep', ['60'])
+  nameAudioWriter(folder, tool.pid!)
+  const ended = once(tool, 'exit')
+  await cleanupTemporaryMedia({ mediaDirectory: root, proAudioDirectory: root }, () => {})
+  expect(await ended).toEqual([null, 'SIGKILL'])
+  expect(await readdir(root)).toEqual([])
 })
