@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import type { Scene } from './scenes'
 import { card, select } from './transport-scenes'
 
@@ -56,6 +56,18 @@ const popover =
     return close(page)
   }
 
+/** A note in which a word is selected, with one of its tools open. */
+const writing =
+  (open: (editor: Locator) => Promise<unknown>): Scene['arrange'] =>
+  async (page) => {
+    const leave = await text('主持提示')?.(page)
+    const editor = page.locator('.cue-editor')
+    await editor.locator('textarea').click()
+    await editor.locator('textarea').evaluate((field: HTMLTextAreaElement) => field.setSelectionRange(0, 4))
+    await open(editor)
+    return leave
+  }
+
 /** The inspector in its states, and the dialogs that name, delete and choose. */
 export const EDITING_SCENES: readonly Scene[] = [
   {
@@ -72,6 +84,18 @@ export const EDITING_SCENES: readonly Scene[] = [
   { name: 'inspector-locked', arrange: locked },
   { name: 'inspector-note', arrange: text('主持提示') },
   { name: 'inspector-programme', arrange: text('晚会节目单') },
+  {
+    name: 'note-colours',
+    arrange: writing((editor) => editor.locator('.color-popover > .swatch').nth(1).click()),
+  },
+  {
+    name: 'note-menu',
+    arrange: writing((editor) => editor.locator('textarea').click({ button: 'right' })),
+  },
+  {
+    name: 'note-phrases',
+    arrange: writing((editor) => editor.getByRole('button', { name: /编辑常用词|Edit phrases/ }).click()),
+  },
   { name: 'inspector-colours', arrange: popover(/修改色条颜色|Change accent color/) },
   { name: 'inspector-size', arrange: popover(/名字字号|Name size/) },
   {

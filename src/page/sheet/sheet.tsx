@@ -42,7 +42,6 @@ export function Sheet() {
       <div className="column">
         <Surfaces />
         <UiPreferencesControls />
-        <TextCards />
       </div>
       <div className="column">
         <Failures />
@@ -61,6 +60,7 @@ export function Sheet() {
           </div>
         </section>
       </div>
+      <TextCards />
       <section className="block wide">
         <h2>{words('标题栏', 'Header')}</h2>
         <AppShell platform="win32" scale={scale}>

@@ -28,9 +28,9 @@ export function TextCards() {
   const [card, setCard] = useState(NOTE)
   const [sheet, setSheet] = useState(PROGRAM)
   return (
-    <section className="block">
+    <section className="block wide text-cards">
       <h2>{words('文字卡编辑', 'Text cards')}</h2>
-      <div className="panel text-card-panel">
+      <div className="panel">
         <RichCueEditor
           track={card}
           quickPhrases
@@ -38,7 +38,7 @@ export function TextCards() {
           onBackground={(cardColor) => setCard({ ...card, cardColor })}
         />
       </div>
-      <div className="panel text-card-panel">
+      <div className="panel">
         <RichCueEditor
           expanded
           track={sheet}

@@ -65,6 +65,7 @@ export function CueField({ cue, program, disabled, readOnly, dragged }: CueField
   function openMenu(event: MouseEvent<HTMLTextAreaElement>) {
     event.preventDefault()
     const { selectionStart: start, selectionEnd: end } = event.currentTarget
+    cue.select(start, end)
     setMenu({ x: event.clientX, y: event.clientY, start, end })
   }
 
