@@ -11,14 +11,15 @@ export interface Comparison {
   yardstick: Timed
   /** How often each is measured; the middle of its times counts. Default 5. */
   rounds?: number
+  /** Work of many seconds needs no first round that doesn't count. */
+  warmUp?: boolean
 }
 
 /** Measures two ways of doing the same in turns, within one run: only their ratio says something. */
-export function compare({ name, atMost, ours, yardstick, rounds = 5 }: Comparison): void {
+export function compare({ name, atMost, ours, yardstick, rounds = 5, warmUp = true }: Comparison): void {
   test(name, async () => {
     const times = { ours: [] as number[], yardstick: [] as number[] }
-    // The first round only warms up.
-    for (let round = 0; round <= rounds; round++) {
+    for (let round = warmUp ? 0 : 1; round <= rounds; round++) {
       const pair = { ours: await time(ours), yardstick: await time(yardstick) }
       if (round === 0) continue
       times.ours.push(pair.ours)

@@ -126,10 +126,11 @@ test('every file that cards play or have played is found once, or named when it 
     [mediaId]: { id: mediaId, storedName: mediaId + extension, sourceName: fileName },
   })
   const show = showOf([a!, a!, b!])
-  const found = await collectProjectMedia([show], folder, { ...entry(a!), ...entry(b!) })
+  const renamed = entry({ ...b!, fileName: 'b.aiff' })
+  const found = await collectProjectMedia([show], folder, { ...entry(a!), ...renamed })
   expect(found.map(({ fileName, extension, size }) => [fileName, extension, size])).toEqual([
     ['a.MP3', '.mp3', 1],
-    ['b.MP3', '.mp3', 1],
+    ['b.aiff.mp3', '.mp3', 1],
   ])
   await expect(collectProjectMedia([show], folder, entry(a!))).rejects.toThrow('show-2')
   const escaping = {

@@ -39,10 +39,13 @@ export async function collectProjectMedia(
     const path = join(mediaRoot, storedName)
     const status = await stat(path).catch(() => null)
     if (!status?.isFile()) throw new Error(t('音乐素材“{0}”无法读取', [sourceName || mediaId]))
+    const extension = extname(storedName).toLowerCase()
+    const name = sourceName || card?.fileName || storedName
     media.push({
       mediaId,
-      fileName: sourceName || card?.fileName || storedName,
-      extension: extname(storedName).toLowerCase(),
+      // The name tells the type on import.
+      fileName: extname(name).toLowerCase() === extension ? name : name + extension,
+      extension,
       size: status.size,
       path,
     })

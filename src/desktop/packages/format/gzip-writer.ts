@@ -21,6 +21,8 @@ const pack = (block: Buffer): Promise<Buffer> =>
 export class GzipWriter {
   readonly #output: (bytes: Buffer) => Promise<unknown>
   #block = Buffer.allocUnsafe(BLOCK_BYTES)
+  /** Packed blocks, to be filled again. */
+  readonly #spare: Buffer[] = []
   #filled = 0
   #sum = 0
   #bytes = 0
@@ -60,10 +62,11 @@ export class GzipWriter {
 
   async #flush(): Promise<void> {
     if (this.#filled === 0) return
-    const packed = pack(this.#block.subarray(0, this.#filled))
+    const block = this.#block
+    const packed = pack(block.subarray(0, this.#filled)).finally(() => this.#spare.push(block))
     this.#last = this.#handOn(packed, this.#last)
     this.#waiting.push(this.#last)
-    this.#block = Buffer.allocUnsafe(BLOCK_BYTES)
+    this.#block = this.#spare.pop() ?? Buffer.allocUnsafe(BLOCK_BYTES)
     this.#filled = 0
     if (this.#waiting.length === AT_ONCE) await this.#waiting.shift()
   }

@@ -38,9 +38,9 @@ export async function writeMusicFolder(options: FolderOptions): Promise<number> 
   const { parent, requests, signal, onProgress, onCommit } = options
   const sources = await findSources(options)
   const bytes = sources.reduce((sum, { size }) => sum + size, 0)
-  await atExportLocation(() => requireDiskSpace(parent, bytes))
   const staging = await atExportLocation(() => mkdtemp(join(parent, '.ombrix-export-')))
   try {
+    await atExportLocation(() => requireDiskSpace(parent, bytes))
     // The staging folder is closed to others, which the music isn't to be.
     const folder = join(staging, 'music')
     const total = requests.length
