@@ -20,7 +20,7 @@ const pack = (block: Buffer): Promise<Buffer> =>
 /** Packs one gzip stream on several threads, block by block, and hands its pieces on in their order. */
 export class GzipWriter {
   readonly #output: (bytes: Buffer) => Promise<unknown>
-  #block = Buffer.allocUnsafe(BLOCK_BYTES)
+  #block: Buffer = Buffer.allocUnsafe(BLOCK_BYTES)
   /** Packed blocks, to be filled again. */
   readonly #spare: Buffer[] = []
   #filled = 0
