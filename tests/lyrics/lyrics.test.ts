@@ -76,6 +76,7 @@ test('a folder of LRC files finds its songs, and links, timing and switch outliv
   expect(problem).toContain('huge.lrc：文件超过 1 MB，已跳过')
 
   await page.locator('.lyrics-songs .place', { hasText: 'Twin' }).click()
+  await page.getByLabel('关联歌词').focus()
   await page.getByLabel('关联歌词').selectOption({ label: '02. twin.lrc' })
   await app.click('歌词延后 0.1 秒')
   await page.getByRole('switch', { name: '开启歌词' }).click()

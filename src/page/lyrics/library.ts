@@ -19,9 +19,15 @@ export interface LyricsLibrary {
   change(next: LyricsCatalog): Promise<boolean>
 }
 
-/** The next library, whole: entries that normalising would drop are never lost without a word. */
+/** How long a window that is never at rest may keep the library waiting. */
+const READ_WITHIN_MS = 2000
+
+/**
+ * The library, whole: entries that normalising would drop are never lost without a word. Its bytes are counted by
+ * the desktop half, when it writes them.
+ */
 function wholeCatalog(given: unknown, failure: string): LyricsCatalog {
-  const catalog = normalizeLyricsCatalog(given)
+  const catalog = normalizeLyricsCatalog(given, { measured: true })
   const entries = isRecord(given) && given.version === 1 ? given.entries : undefined
   if (!Array.isArray(entries) || entries.length !== catalog.entries.length) throw new Error(failure)
   return catalog
@@ -30,7 +36,7 @@ function wholeCatalog(given: unknown, failure: string): LyricsCatalog {
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : '')
 
 /** The lyrics that were imported on this computer, and the switch for showing any. */
-export function createLyricsLibrary({ desktop, scope }: Pick<Player, 'desktop' | 'scope'>): LyricsLibrary {
+export function createLyricsLibrary({ desktop, env, store, scope }: Player): LyricsLibrary {
   const state = observable<LyricsLibraryState>({
     catalog: EMPTY_CATALOG,
     loaded: false,
@@ -49,7 +55,14 @@ export function createLyricsLibrary({ desktop, scope }: Pick<Player, 'desktop' |
       set({ error: '歌词库读取失败，请重新打开软件后重试' })
     }
   }
-  void load()
+  // It can have 16 MB, and the show comes first.
+  const stopWatching = store.watch(
+    ({ restore }) => restore !== 'running',
+    () => {
+      stopWatching()
+      scope.add(env.idle(() => void load(), READ_WITHIN_MS))
+    },
+  )
 
   return {
     state,

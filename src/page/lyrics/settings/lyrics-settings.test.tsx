@@ -115,7 +115,9 @@ test('an import that found nothing says just that', async () => {
 test('a song gets other words by hand, its own timing, and loses both', async () => {
   await open({ entries: [lyrics('choice')] })
   await select('Twin')
-  await fill(document.querySelector('.lyrics-song select')!, 'choice')
+  const list = document.querySelector<HTMLSelectElement>('.lyrics-song select')!
+  await act(async () => list.focus())
+  await fill(list, 'choice')
   const own = () => player.card('Twin').lyrics
   expect(own()).toMatchObject({ id: 'choice', match: 'manual', offsetMs: 0 })
   await press('歌词延后 0.1 秒')
@@ -126,7 +128,7 @@ test('a song gets other words by hand, its own timing, and loses both', async ()
     ['-0.25', -250],
   ] as const) {
     const field = control('歌词偏移秒数')
-    field.focus()
+    await act(async () => field.focus())
     await fill(field, typed)
     await act(async () => field.blur())
     expect(own()?.offsetMs).toBe(offsetMs)

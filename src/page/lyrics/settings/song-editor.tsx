@@ -61,10 +61,14 @@ export function SongEditor({ page, song }: SongEditorProps) {
   )
 }
 
+const entryName = ({ fileName, artist }: LyricsDocument) => (artist ? `${fileName} · ${artist}` : fileName)
+
+/** The library is listed only while somebody may choose: thousands of options make every song slow to show. */
 function LyricsSelect({ page, song }: { page: LyricsPage; song: Song }) {
+  const [choosing, setChoosing] = useState(false)
   const { entries } = page.catalog
   const { lyrics } = song.card
-  const isOwn = lyrics !== undefined && !entries.some(({ id }) => id === lyrics.id)
+  const imported = entries.find(({ id }) => id === lyrics?.id)
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control lies in the Select
     <label>
@@ -72,6 +76,9 @@ function LyricsSelect({ page, song }: { page: LyricsPage; song: Song }) {
       <Select
         value={lyrics?.id ?? ''}
         disabled={page.busy}
+        onPointerDown={() => setChoosing(true)}
+        onFocus={() => setChoosing(true)}
+        onBlur={() => setChoosing(false)}
         onChange={({ target }) =>
           page.choose(
             song,
@@ -80,25 +87,21 @@ function LyricsSelect({ page, song }: { page: LyricsPage; song: Song }) {
         }
       >
         <option value="">{t('请选择歌词')}</option>
-        {isOwn && (
+        {lyrics && !(choosing && imported) && (
           <option value={lyrics.id}>
-            {lyrics.fileName} · {t('随曲目保存')}
+            {imported ? entryName(imported) : `${lyrics.fileName} · ${t('随曲目保存')}`}
           </option>
         )}
-        <Options entries={entries} />
+        {choosing &&
+          entries.map((entry) => (
+            <option key={entry.id} value={entry.id}>
+              {entryName(entry)}
+            </option>
+          ))}
       </Select>
     </label>
   )
 }
-
-/** Thousands, and the same for every song. */
-const Options = memo(({ entries }: { entries: readonly LyricsDocument[] }) =>
-  entries.map(({ id, fileName, artist }) => (
-    <option key={id} value={id}>
-      {artist ? `${fileName} · ${artist}` : fileName}
-    </option>
-  )),
-)
 
 interface TimingProps {
   lyrics: LyricsDocument
