@@ -11,7 +11,7 @@ import {
   type TextRange,
 } from '../runs'
 import { type CueContent, contentOf, inField, sameContent } from './content'
-import { createHistory, type Moment, type Stretch } from './history'
+import { createHistory, type Moment, typingStretch } from './history'
 import { spacedPhrase } from './phrase-place'
 
 export type TextPatch = Partial<Omit<TextTrack, 'id' | 'kind'>>
@@ -34,23 +34,6 @@ export interface DocumentState extends Moment {
 
 const FULL = '提示内容已达到长度上限，请先删减一些文字。'
 const TOO_MANY_COLORS = '颜色段落已达到上限，请先统一部分文字的颜色。'
-
-/** Kinds of input that go on from one to the next. Everything else is a step by itself. */
-const TYPING: Readonly<Record<string, string>> = {
-  insertText: 'write',
-  insertLineBreak: 'write',
-  insertCompositionText: 'write',
-  deleteContentBackward: 'back',
-  deleteContentForward: 'forward',
-}
-
-/** Typing goes on while the caret stays where it was left, up to the end of the line. */
-function typingStretch(hint: EditHint | undefined, caret: number): Stretch | undefined {
-  const kind = TYPING[hint?.inputType ?? '']
-  if (!hint || !kind) return undefined
-  const goesOn = hint.start === hint.end && hint.inputType !== 'insertLineBreak'
-  return { from: goesOn ? `${kind} ${hint.start}` : '', to: `${kind} ${caret}` }
-}
 
 /**
  * The text of one card while it is edited, without any view: the newest text is always here, and leaves as a patch
@@ -149,7 +132,6 @@ export function createCueDocument(initial: CueHost) {
 
     /** The field has changed. */
     write(text: string, selection: TextRange): void {
-      const { runs, ink, ...before } = state.get()
       if (host.disabled) return
       if (composed) {
         const { start, end } = composed.selection
@@ -157,10 +139,14 @@ export function createCueDocument(initial: CueHost) {
         set({ text, selection, runs, composing: { start, end: end + text.length - composed.text.length } })
         return
       }
+      const before = state.get()
       // Some input methods tell the end of their work once more.
       if (text === before.text) return
-      history.remember(state.get(), typingStretch(hint, selection.end))
-      change({ text, runs: editCueText(before.text, text, runs, hint), ink }, { selection })
+      history.remember(before, typingStretch(hint, selection.end))
+      change(
+        { text, runs: editCueText(before.text, text, before.runs, hint), ink: before.ink },
+        { selection },
+      )
     },
 
     beginComposition(selection: TextRange): void {

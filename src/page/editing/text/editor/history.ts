@@ -1,4 +1,4 @@
-import type { TextRange } from '../runs'
+import type { EditHint, TextRange } from '../runs'
 import type { CueContent } from './content'
 
 export interface Moment extends CueContent {
@@ -11,6 +11,23 @@ export interface Stretch {
   /** It belongs to the step before, if that ended with this. */
   readonly from: string
   readonly to: string
+}
+
+/** Kinds of input that go on from one to the next. Everything else is a step by itself. */
+const TYPING: Readonly<Record<string, string>> = {
+  insertText: 'write',
+  insertLineBreak: 'write',
+  insertCompositionText: 'write',
+  deleteContentBackward: 'back',
+  deleteContentForward: 'forward',
+}
+
+/** Typing goes on while the caret stays where it was left, up to the end of the line. */
+export function typingStretch(hint: EditHint | undefined, caret: number): Stretch | undefined {
+  const kind = TYPING[hint?.inputType ?? '']
+  if (!hint || !kind) return undefined
+  const goesOn = hint.start === hint.end && hint.inputType !== 'insertLineBreak'
+  return { from: goesOn ? `${kind} ${hint.start}` : '', to: `${kind} ${caret}` }
 }
 
 const MAX_STEPS = 200

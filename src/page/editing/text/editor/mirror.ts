@@ -14,7 +14,7 @@ export interface Mirror {
   caret(offset: number): DOMRect
 }
 
-/** The runs of each line, with its line break at the end; the last line has one too, or it would have no height when empty. */
+/** The runs of each line, without its line break. */
 function linesOf(runs: readonly NoteRun[]): Line[] {
   const lines: NoteRun[][] = [[]]
   for (const { text, color } of runs) {
@@ -62,6 +62,7 @@ export function createMirror(element: HTMLElement): Mirror {
       piece.textContent = text
       box.append(piece)
     }
+    // Also behind the last line, which would have no height when it is empty.
     box.append('\n')
     return box
   }
