@@ -3,6 +3,7 @@ import { EDITING_SCENES } from './editing-scenes'
 import { EFFECTS_SCENES } from './effects-scenes'
 import { LIBRARY_SCENES } from './library-scenes'
 import { LYRICS_SCENES } from './lyrics-scenes'
+import { PACKAGE_SCENES } from './package-scenes'
 import { SOUND_SCENES } from './sound-scenes'
 import { TRANSPORT_SCENES } from './transport-scenes'
 
@@ -36,6 +37,7 @@ export const SCENES: readonly Scene[] = [
   ...EFFECTS_SCENES,
   ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,
+  ...PACKAGE_SCENES,
   ...SOUND_SCENES,
   ...LYRICS_SCENES,
   ...EDITING_SCENES,
