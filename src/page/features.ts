@@ -4,6 +4,7 @@ import { loudnessFeature } from './effects/loudness/feature'
 import { fxFeature } from './effects/rack/feature'
 import { lyricsFeature } from './lyrics/feature'
 import type { Program } from './program'
+import { boardFeature } from './stage/feature'
 
 export type FeatureId = keyof FooterShortcuts
 
@@ -29,4 +30,4 @@ export type Feature = Entry &
   )
 
 /** In the order in which footer and function menu show them. */
-export const FEATURES: readonly Feature[] = [loudnessFeature, fxFeature, lyricsFeature]
+export const FEATURES: readonly Feature[] = [boardFeature, loudnessFeature, fxFeature, lyricsFeature]

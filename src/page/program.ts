@@ -8,6 +8,7 @@ import { createKeyboardCommands } from './keyboard/commands'
 import { createLyrics } from './lyrics/lyrics'
 import { createPackages, type Packages } from './packages/packages'
 import { createPlayer, type PlayerHost } from './player/player'
+import { createStage } from './stage/stage'
 
 /**
  * Everything that outlives the drawing: the Player, and each subject under its own name. A subject that needs
@@ -32,6 +33,7 @@ export function createProgram(host: PlayerHost) {
     effects,
     trackAudio: createTrackAudio(player),
     packages,
+    stage: createStage(player),
     // Last, so that the compiler refuses a subject with a name that the Player has already.
     ...player,
   }

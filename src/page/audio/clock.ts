@@ -1,3 +1,4 @@
+import { type Observable, observable } from '#shared/observable'
 import type { Stop } from '#shared/scope'
 
 type Listener = () => void
@@ -41,6 +42,7 @@ export class PlaybackClock {
   readonly #ofPrimary = new Set<Listener>()
   readonly #ofTrack = new CardListeners()
   readonly #fallback = new CardListeners()
+  readonly #fromAfar = observable(0)
 
   /** The position of the card that owns the main transport. */
   getPrimary(): number {
@@ -98,6 +100,21 @@ export class PlaybackClock {
   subscribePrimary(listener: Listener): Stop {
     this.#ofPrimary.add(listener)
     return () => this.#ofPrimary.delete(listener)
+  }
+
+  /** For a board around the stage: it goes on while the main window is hidden, and shows thousandths. */
+  subscribeFromAfar(listener: Listener): Stop {
+    const unsubscribe = this.subscribePrimary(listener)
+    this.#fromAfar.set(this.#fromAfar.get() + 1)
+    return () => {
+      unsubscribe()
+      this.#fromAfar.set(this.#fromAfar.get() - 1)
+    }
+  }
+
+  /** How many boards follow the primary position at this moment. */
+  get fromAfar(): Observable<number> {
+    return this.#fromAfar
   }
 
   /** With the fallback, also told of the primary position while this card has no live one. */

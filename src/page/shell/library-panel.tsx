@@ -17,7 +17,7 @@ const ALL_MUSIC = '全部音乐'
 
 /** Joins the library to the Player: what it shows, and which operation each of its events calls. */
 export function LibraryPanel({ platform }: { platform: string }) {
-  const { ops, trackAudio } = usePlayer()
+  const { ops, stage, trackAudio } = usePlayer()
   const { standbyStatusPlacement } = useUiPreferences()
   const activeProject = useDerived((derived) => derived.activeProject())
   const activeCategoryId = usePlayerState((state) => state.activeCategoryId)
@@ -84,6 +84,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       onAddNote={ops.addNote}
       onAddProgram={ops.addProgram}
       onUpdateTracks={ops.updateTracksById}
+      onSendStageAssistant={stage.sendStageAssistant}
       onDeleteTracks={ops.requestDeleteTracks}
       onRequestStandby={ops.requestStandbyTarget}
       onMonitorOutputChange={ops.changeTrackMonitorOutput}

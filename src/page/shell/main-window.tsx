@@ -15,6 +15,7 @@ import { useDerived, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { SupportDialog } from '../settings/support-dialog'
 import { useStartupMessage } from '../settings/use-startup-message'
+import { ProMonitors } from '../stage/boards/boards'
 import { t } from '../text/i18n'
 import { TransportBar } from '../transport/transport-bar'
 import { AppShell } from './app-shell'
@@ -77,6 +78,7 @@ export function MainWindow() {
         <TransferProgress />
         <PackageWindow />
       </AppShell>
+      <ProMonitors />
       <PanelErrorBoundary name="输出效果器">
         <ProFxWindows />
       </PanelErrorBoundary>

@@ -13,6 +13,7 @@ const LONG = 6000
 
 /** How long the music still lasts: what the operator looks for first. */
 export function StageClock() {
+  const { stage } = usePlayer()
   const { track, positionOf } = useDerived((derived) => derived.transport())
   const previewSeconds = useDerived((derived) => derived.stoppedPosition())
   const { timeDisplaySwapped, preciseTime } = useUiPreferences()
@@ -22,11 +23,15 @@ export function StageClock() {
     <button
       type="button"
       className={long ? `${CLASS.stageClock} long` : CLASS.stageClock}
-      title={t('单击交换时间显示')}
-      aria-label={t('时间显示')}
+      title={t('单击交换时间显示 · 双击新建多端看板')}
+      aria-label={t('时间显示：双击新建多端看板')}
       aria-pressed={timeDisplaySwapped}
       data-idle={track === null}
       onClick={() => setUiPreferences({ timeDisplaySwapped: !timeDisplaySwapped })}
+      onDoubleClick={(event) => {
+        event.preventDefault()
+        stage.boards.openMonitor()
+      }}
     >
       <StageTimeLabel {...figure} remaining={timeDisplaySwapped} />
       <StageTimeLabel {...figure} remaining={!timeDisplaySwapped} primary />

@@ -31,9 +31,18 @@ export interface MarkerLinkTarget {
   readonly title: string
 }
 
+/** What people around the stage read as the next card. */
+export interface ComingCard {
+  readonly title: string
+  /** The card that plays is the last one for now. */
+  readonly stops: boolean
+}
+
 /** Values that only views want. Answers stay the same objects while nothing in them changed. */
 export interface PlayerDisplay {
   nextCard(): NextCard
+  /** What follows the leading card of the main output, by itself or by the next command. */
+  comingCard(): ComingCard
   /** The transport card's points, in percent of its length. */
   cueRange(): { readonly start: number; readonly end: number }
   /** Where the transport card would start while nothing sounds; none once it is playing or paused. */
@@ -90,6 +99,15 @@ export function createDisplay(core: PlayerCore): PlayerDisplay {
         broken: track?.status === 'error',
         canNavigate: scope !== undefined || derived.visible().some(isAudioTrack),
       }
+    }),
+
+    comingCard: unchanged(() => {
+      const { playingId, stopAfterPlayingIds } = state()
+      if (playingId === null) return { title: '', stops: false }
+      if (stopAfterPlayingIds.includes(playingId)) return { title: '', stops: true }
+      const after = ops.cardAfterEnd(playingId)
+      const next = after === undefined ? ops.navigationDecision(1, 'main').track : after
+      return { title: next ? cueLabel(next) : '', stops: false }
     }),
 
     cueRange: unchanged(() => {

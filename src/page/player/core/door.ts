@@ -100,6 +100,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   navigateTrack: 'command',
   advanceSequential: 'command',
   advanceAfterFailure: 'command',
+  cardAfterEnd: 'free',
   prepareSequentialStart: 'free',
   setSequentialPlay: 'command',
 

@@ -1,4 +1,5 @@
 import type { Stop } from '#shared/scope'
+import type { NavigationScope } from '#shared/show/order/navigation'
 import type { TextTrack } from '#shared/show/records'
 import type { OutputBus, StopMode } from '../../audio/decks/deck'
 import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
@@ -32,8 +33,8 @@ interface Happenings {
   command: Command
   /** A start takes its deck; it may still fail. `afresh` is false where a paused card goes on. */
   starting: MeantCard & { readonly afresh: boolean }
-  /** A start is really heard: once for each start. */
-  sounding: MeantCard
+  /** A start is really heard: once for each start. `from` is the view in which the card was started. */
+  sounding: MeantCard & { readonly from: NavigationScope | undefined }
   /** The card has reached its end by itself. */
   ended: MeantCard
   /** A stop has put the card back to its beginning, also one that was silent. */

@@ -293,6 +293,8 @@ export interface AdvanceOps {
   advanceSequential(finishedId: string, generation: number, wasPrimary: boolean): Promise<void>
   /** The file of a sounding card has failed: its sequence goes on without it. */
   advanceAfterFailure(failedId: string, wasPrimary: boolean): Promise<void>
+  /** What its end will start by itself: null for nothing, undefined when the show goes on by hand from there. */
+  cardAfterEnd(id: string): AudioTrack | null | undefined
 }
 
 export interface GroupOps {

@@ -71,7 +71,11 @@ export function createDecks(core: PlayerCore): DeckOps {
     markDeckPlayed(id, deck) {
       if (engine.decks.get(id) !== deck || !confirmPlaybackHistory(deck)) return
       memory.pausedPlayback.delete(id)
-      moments.tell('sounding', { id, bus: deck.outputBus })
+      moments.tell('sounding', {
+        id,
+        bus: deck.outputBus,
+        from: memory.playbackLists.get(id)?.navigationScope,
+      })
     },
   }
 }

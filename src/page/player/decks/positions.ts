@@ -26,15 +26,19 @@ export function publishPositions({ env, store, library, engine, clock, ops, scop
   function paint(): void {
     const { playingIds, playingId } = store.get()
     const positions = pausedMonitor()
+    let primary: number | undefined
     for (const id of playingIds) {
       const seconds = read(id)
       if (seconds === undefined) continue
       const position = seconds || cueStart(library.track(id)!)
       positions[id] = Math.round(position * STEPS_PER_SECOND) / STEPS_PER_SECOND
+      if (id === playingId) primary = forBoards ? position : positions[id]
     }
-    clock.publish(positions, playingId ? positions[playingId] : undefined)
+    clock.publish(positions, primary)
   }
 
+  /** A board around the stage is seen, whatever becomes of this window. */
+  let forBoards = false
   let stop: Stop | null = null
   const follow = (playing: boolean) => {
     stop?.()
@@ -43,6 +47,7 @@ export function publishPositions({ env, store, library, engine, clock, ops, scop
     const uninstall = stageWaveClock.installReader(read)
     const stopLoop = startVisualPlaybackLoop(env, {
       paint,
+      monitor: forBoards,
       smooth: {
         paint: () => stageWaveClock.paint(read),
         active: stageWaveClock.hasSubscribers,
@@ -60,6 +65,14 @@ export function publishPositions({ env, store, library, engine, clock, ops, scop
       uninstall()
     }
   }
-  store.watch((state) => state.playingIds.length > 0, follow)
+  const playing = ({ playingIds } = store.get()) => playingIds.length > 0
+  store.watch(playing, follow)
+  scope.add(
+    clock.fromAfar.subscribe(() => {
+      if (clock.fromAfar.get() > 0 === forBoards) return
+      forBoards = !forBoards
+      if (playing()) follow(true)
+    }),
+  )
   scope.add(() => stop?.())
 }

@@ -150,6 +150,18 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
   }
 
   return {
+    cardAfterEnd(id) {
+      const bus = ops.deckOutputBus(id)
+      const list = memory.playbackLists.get(id)
+      const track = library.track(id)
+      const project = list && library.project(list.projectId)
+      if (!list || !project || !track || !isAudioTrack(track)) return undefined
+      const standby = othersPlay(bus, id) ? null : standbyAfter(project, track, false)
+      if (standby && ops.desiredOutputBus(standby) === bus) return standby
+      if (!sequenceContains(project, id, list.sequenceCategoryId)) return undefined
+      return findNext(bus, id, list, new Set()) ?? null
+    },
+
     async advanceAfterFailure(id, wasPrimary) {
       const bus = ops.deckOutputBus(id)
       const list = memory.playbackLists.get(id)

@@ -4,6 +4,7 @@ import { isAudioTrack, type WaveformMarkerLink } from '#shared/show/records'
 import { browserClock } from '../../browser-env'
 import { useDerived, useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
+import { MonitorNoticeSurface, useLocalMonitorNotice } from '../../stage/notice/notice-surface'
 import { freshView, type StageInputs } from './gestures/stage'
 import { createStageGestures } from './gestures/stage-gestures'
 import { StageWave } from './stage-wave'
@@ -25,7 +26,8 @@ const NO_LINKS: readonly WaveformMarkerLink[] = []
 
 /** Joins the transport card, the hand and the drawing of the stage waveform. */
 export function StageWaveController() {
-  const { ops, derived, platform: system } = usePlayer()
+  const { ops, derived, stage, platform: system } = usePlayer()
+  const { notice, dismiss } = useLocalMonitorNotice(stage.notice)
   const platform = keyboardOf(system)
   const { track, playing, stoppedPreview, bus, positionOf } = useDerived((derived) => derived.transport())
   const stopped = useDerived((derived) => derived.stoppedPosition())
@@ -88,6 +90,7 @@ export function StageWaveController() {
       targets={targets}
       edits={edits}
       platform={platform}
+      notice={notice && <MonitorNoticeSurface notice={notice} onDismiss={dismiss} variant="main" />}
     />
   )
 }

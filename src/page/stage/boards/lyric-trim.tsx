@@ -1,0 +1,43 @@
+import { type CSSProperties, useState } from 'react'
+import { Slider } from '../../controls/slider'
+import { t } from '../../text/i18n'
+
+const LIMIT_MS = 3000
+
+const spoken = (trimMs: number) => {
+  const seconds = (Math.abs(trimMs) / 1000).toFixed(1)
+  if (trimMs === 0) return t('居中时，歌词默认提前 0.5 秒显示')
+  return t(trimMs < 0 ? '比默认提前 {0} 秒' : '比默认延后 {0} 秒', [seconds])
+}
+
+/** Moves the lyrics against the music. It is a thin line until somebody reaches for it. */
+export function LyricTrim({ trimMs, onChange }: { trimMs: number; onChange: (trimMs: number) => void }) {
+  const [reached, setReached] = useState(false)
+  const [byPointer, setByPointer] = useState(false)
+  const sign = trimMs > 0 ? '+' : trimMs < 0 ? '−' : ''
+  const at = { '--trim-at': `${(trimMs + LIMIT_MS) / 60}%` } as CSSProperties
+  return (
+    <label className="lyric-trim" data-reached={reached} data-by-pointer={byPointer} style={at}>
+      <output className="figure">{`${sign}${(Math.abs(trimMs) / 1000).toFixed(1)} s`}</output>
+      <Slider
+        aria-label={t('歌词微调')}
+        aria-valuetext={spoken(trimMs)}
+        min={-LIMIT_MS}
+        max={LIMIT_MS}
+        step={100}
+        value={trimMs}
+        onChange={onChange}
+        onPointerEnter={(event) => event.pointerType === 'mouse' && setReached(true)}
+        onPointerLeave={(event) => event.pointerType === 'mouse' && setReached(false)}
+        onPointerDown={(event) => {
+          setByPointer(true)
+          if (event.pointerType !== 'mouse' && event.isPrimary) setReached(true)
+        }}
+        onPointerUp={(event) => event.pointerType !== 'mouse' && setReached(false)}
+        onPointerCancel={() => setReached(false)}
+        onKeyDown={() => setByPointer(false)}
+        onBlur={() => setByPointer(false)}
+      />
+    </label>
+  )
+}

@@ -1,0 +1,48 @@
+import { Button } from '../../controls/button'
+import { Slider } from '../../controls/slider'
+import { Dialog } from '../../controls/surfaces/dialog'
+import { t } from '../../text/i18n'
+
+interface ScaleDialogProps {
+  scale: number
+  onChange: (scale: number) => void
+  onClose: () => void
+}
+
+/** Sizes everything on a board. It stands outside the board, so that it keeps its own size meanwhile. */
+export function ScaleDialog({ scale, onChange, onClose }: ScaleDialogProps) {
+  return (
+    <Dialog
+      className="board-scale-dialog"
+      eyebrow={t('仅此看板')}
+      title={t('界面缩放')}
+      firstFocus={(box) => box.querySelector('input')}
+      onClose={onClose}
+    >
+      <div className="dialog-body">
+        <output className="figure">
+          {scale}
+          <small>%</small>
+        </output>
+        <Slider
+          aria-label={t('界面缩放')}
+          aria-valuetext={`${scale}%`}
+          min={80}
+          max={200}
+          step={5}
+          value={scale}
+          onChange={onChange}
+        />
+        <div className="marks figure" aria-hidden="true">
+          <span>80%</span>
+          <span>200%</span>
+        </div>
+      </div>
+      <footer>
+        <Button disabled={scale === 100} onClick={() => onChange(100)}>
+          {`${t('恢复默认')} 100%`}
+        </Button>
+      </footer>
+    </Dialog>
+  )
+}

@@ -1,0 +1,31 @@
+import { remoteTextCues } from '#shared/stage/text-cues'
+import type { Player } from '../player/player'
+import { sendWithMusic } from './assistant/automatic'
+import { StageAssistantStore } from './assistant/delivery'
+import { createBoards } from './boards/board-list'
+import { createMonitorSnapshot } from './boards/snapshot'
+import { createDisplaySettings } from './display-settings'
+import { MonitorNoticeStore } from './notice/notice-store'
+
+/** What everybody around the stage sees. */
+export function createStage(player: Player) {
+  const { env, library, ops } = player
+  const assistant = new StageAssistantStore(env.wallClock)
+  sendWithMusic(player, assistant)
+
+  return {
+    snapshot: createMonitorSnapshot(player),
+    boards: createBoards(player),
+    display: createDisplaySettings(player),
+    notice: new MonitorNoticeStore(env),
+    assistant,
+    /** The notes among these cards, by hand. */
+    sendStageAssistant(ids: readonly string[]): void {
+      try {
+        assistant.send(remoteTextCues(ids.flatMap((id) => library.track(id) ?? [])))
+      } catch (error) {
+        ops.notify(error instanceof Error ? error.message : '台助提示发送失败，请重试', 'error')
+      }
+    },
+  }
+}
