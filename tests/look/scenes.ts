@@ -5,6 +5,7 @@ import { LIBRARY_SCENES } from './library-scenes'
 import { LYRICS_SCENES } from './lyrics-scenes'
 import { PACKAGE_SCENES } from './package-scenes'
 import { SOUND_SCENES } from './sound-scenes'
+import { STAGE_SCENES } from './stage-scenes'
 import { TRANSPORT_SCENES } from './transport-scenes'
 
 /** One picture of the program, taken in every theme and language. */
@@ -20,6 +21,8 @@ export interface Scene {
   held?: boolean
   /** Brings the window into the state that is to be seen, and answers how to leave it again. */
   arrange?: (page: Page) => Promise<(() => Promise<unknown>) | undefined>
+  /** The window of which the picture is taken; by default the main one. */
+  target?: (page: Page) => Page
 }
 
 const openFunctionMenu: Scene['arrange'] = async (page) => {
@@ -41,6 +44,7 @@ export const SCENES: readonly Scene[] = [
   ...SOUND_SCENES,
   ...LYRICS_SCENES,
   ...EDITING_SCENES,
+  ...STAGE_SCENES,
   { name: 'sheet', path: '/sheet.html' },
   { name: 'sheet-scale-80', path: '/sheet.html', scale: 80 },
   { name: 'sheet-scale-200', path: '/sheet.html', scale: 200 },

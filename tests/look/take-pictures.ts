@@ -69,8 +69,9 @@ async function take(page: Page, scene: Scene, path: string): Promise<void> {
     scale / 100,
   )
   const leave = await arrange?.(page)
-  await page.evaluate(() => document.fonts.ready)
-  if (!scene.held) await page.mouse.move(0, 0)
-  await page.screenshot({ path, fullPage: scene.path !== undefined, animations: 'disabled' })
+  const target = scene.target?.(page) ?? page
+  await target.evaluate(() => document.fonts.ready)
+  if (!scene.held) await target.mouse.move(0, 0)
+  await target.screenshot({ path, fullPage: scene.path !== undefined, animations: 'disabled' })
   await leave?.()
 }
