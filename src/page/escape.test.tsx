@@ -22,7 +22,11 @@ beforeEach(() => {
   root = createRoot(place)
   uninstall = installKeyboard({
     page: document,
-    commands: { onEscape: () => (stops += 1), onLeftField() {} } as unknown as KeyboardCommands,
+    commands: {
+      onEscape: () => (stops += 1),
+      onLeftField() {},
+      isProgramOpen: () => false,
+    } as unknown as KeyboardCommands,
     platform: 'linux',
     shortcuts: () => DEFAULT_SHORTCUTS,
     isSelected: () => false,

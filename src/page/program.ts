@@ -28,7 +28,7 @@ export function createProgram(host: PlayerHost) {
   return {
     monitorSettings,
     editing: createEditingViews(player, editing),
-    commands: createKeyboardCommands(player),
+    commands: createKeyboardCommands(player, editing),
     lyrics: createLyrics(player),
     effects,
     trackAudio: createTrackAudio(player),

@@ -6,6 +6,8 @@ import type { OpenStandbyRequest } from './standby'
 export const createEditingState = () => ({
   /** The text card that was opened last: its field takes the focus as soon as it is drawn. */
   openedText: observable<string | null>(null),
+  /** The running order that lies open; `detached` in a window of its own. */
+  programme: observable<{ readonly id: string; readonly detached: boolean } | null>(null),
   dialog: observable<OpenDialog | null>(null),
   standby: observable<OpenStandbyRequest | null>(null),
   /** The card whose play key is being set. */

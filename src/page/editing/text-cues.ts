@@ -18,7 +18,11 @@ const PAPERS = { note: DEFAULT_NOTE_COLOR, program: DEFAULT_PROGRAM_COLOR }
 /** Notes and programme sheets: how they come into a show, and where they are written. */
 export function createTextCues(player: Player, state: EditingState): TextCueOps {
   const { env, store, library, moments, ops } = player
-  moments.on('textCard', (card) => ops.openTextCard(card))
+  moments.on('textCard', (card) => {
+    // Played again, a running order that is open closes.
+    if (state.programme.get()?.id === card.id) state.programme.set(null)
+    else ops.openTextCard(card)
+  })
   // The focus is never taken from a show that has gone on to something else.
   store.watch(
     ({ selection }) => selection.primaryId,
@@ -77,7 +81,8 @@ export function createTextCues(player: Player, state: EditingState): TextCueOps 
     addNote: (afterId, placement) => addTextCue('note', afterId, placement),
     addProgram: (afterId, placement) => addTextCue('program', afterId, placement),
 
-    openTextCard({ id }) {
+    openTextCard({ id, kind }) {
+      if (kind === 'program') return state.programme.set({ id, detached: false })
       if (env.preferences.get().inspectorHidden) env.preferences.set({ inspectorHidden: false })
       state.openedText.set(id)
     },

@@ -1,6 +1,7 @@
 import { quickPlayIndex } from '#shared/keyboard/play-keys'
 import type { ShortcutAction, ShortcutChord } from '#shared/keyboard/shortcuts'
 import { sequentialInCategory } from '#shared/show/order/sequences'
+import type { EditingState } from '../editing/state'
 import { memo } from '../player/core/memo'
 import type { Player } from '../player/player'
 
@@ -33,9 +34,9 @@ export interface KeyboardCommands {
   waveformMarkerShortcut(): ShortcutChord | null
   /** The stop key took the focus out of a text field; `stopKey` as the operator reads it. */
   onLeftField(stopKey: string): void
-  /** A programme sheet lies over the window, and Enter closes it; both come with the sheet. */
-  isProgramOpen?(): boolean
-  onCloseProgram?(): void
+  /** A programme sheet lies over the window, and Enter closes it. */
+  isProgramOpen(): boolean
+  onCloseProgram(): void
   /** What a card's own play key does; none for any other chord. */
   quickPlayForKey(chord: ShortcutChord): (() => void) | null
 }
@@ -68,7 +69,10 @@ export const SCROLL_LIBRARY = 'ombrix-scroll-library'
 
 const tell = (name: string, detail: unknown) => window.dispatchEvent(new CustomEvent(name, { detail }))
 
-export function createKeyboardCommands(player: Player): KeyboardCommands {
+export function createKeyboardCommands(
+  player: Player,
+  { programme }: Pick<EditingState, 'programme'>,
+): KeyboardCommands {
   const { env, store, library, derived, ops } = player
   const playKeys = memo(
     () => [library.activeProject()?.tracks, store.get().shortcuts],
@@ -104,6 +108,8 @@ export function createKeyboardCommands(player: Player): KeyboardCommands {
     },
     waveformMarkerShortcut: () => env.preferences.get().waveformMarkerShortcut || null,
     onLeftField: (stopKey) => ops.notify(`已离开输入框，再按 ${stopKey} 停止全部音乐`),
+    isProgramOpen: () => programme.get()?.detached === false,
+    onCloseProgram: () => programme.set(null),
     quickPlayForKey(chord) {
       if (store.get().restore === 'running') return null
       const track = playKeys().get(chord)

@@ -82,13 +82,13 @@ const RULES: readonly Rule[] = [
   },
 
   function programmeSheet(press, { commands }) {
-    if (!commands.isProgramOpen?.()) return undefined
+    if (!commands.isProgramOpen()) return undefined
     const { key, typing, event } = press
     if (press.composing || capturing(press)) return 'leave'
     const free = !typing && !press.inside(PROGRAMME_CONTROLS)
     if (free && press.action === 'toggle') return { run: commands.onSpace }
     const plain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.shiftKey
-    return key === 'Enter' && plain && free ? { run: () => commands.onCloseProgram?.() } : 'leave'
+    return key === 'Enter' && plain && free ? { run: () => commands.onCloseProgram() } : 'leave'
   },
 
   function controlsWithKeysOfTheirOwn(press) {

@@ -10,6 +10,7 @@ import { isPutAway } from '../packages/state'
 import { usePackages } from '../packages/use-packages'
 import { useDerived, useGuards, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
+import { StageAssistantFeedback } from '../stage/assistant/feedback'
 import { defaultName, t } from '../text/i18n'
 import { useObservable } from '../use-observable'
 
@@ -34,7 +35,8 @@ export function LibraryPanel({ platform }: { platform: string }) {
   const categoryName = activeProject?.categories.find(({ id }) => id === activeCategoryId)?.name ?? ALL_MUSIC
   const sequential = sequentialInCategory(activeProject, activeCategoryId)
   const abnormal = useAbnormalCount()
-  const hasFeedback = usePackages(isPutAway)
+  const assisted = useObservable(stage.assistant.state, ({ cue }) => cue !== null)
+  const hasFeedback = usePackages(isPutAway) || assisted
 
   return (
     <Library
@@ -151,5 +153,10 @@ function LibraryNews() {
 }
 
 /** Always the same elements: the library is not drawn again when they change. */
-const FEEDBACK = <ResumeButton />
+const FEEDBACK = (
+  <>
+    <StageAssistantFeedback />
+    <ResumeButton />
+  </>
+)
 const NEWS = <LibraryNews />

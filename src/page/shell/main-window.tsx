@@ -15,7 +15,8 @@ import { useDerived, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { SupportDialog } from '../settings/support-dialog'
 import { useStartupMessage } from '../settings/use-startup-message'
-import { ProMonitors } from '../stage/boards/boards'
+import { StageWindows } from '../stage/boards/boards'
+import { ProgramSheet } from '../stage/programme/program-sheet'
 import { t } from '../text/i18n'
 import { TransportBar } from '../transport/transport-bar'
 import { AppShell } from './app-shell'
@@ -76,9 +77,10 @@ export function MainWindow() {
         <StandbyDestinationDialog />
         <PlayKeyDialog />
         <TransferProgress />
+        <ProgramSheet />
         <PackageWindow />
       </AppShell>
-      <ProMonitors />
+      <StageWindows />
       <PanelErrorBoundary name="输出效果器">
         <ProFxWindows />
       </PanelErrorBoundary>

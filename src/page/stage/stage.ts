@@ -2,6 +2,7 @@ import { remoteTextCues } from '#shared/stage/text-cues'
 import type { Player } from '../player/player'
 import { sendWithMusic } from './assistant/automatic'
 import { StageAssistantStore } from './assistant/delivery'
+import { createAssistantWindow } from './assistant/window'
 import { createBoards } from './boards/board-list'
 import { createMonitorSnapshot } from './boards/snapshot'
 import { createDisplaySettings } from './display-settings'
@@ -19,6 +20,7 @@ export function createStage(player: Player) {
     display: createDisplaySettings(player),
     notice: new MonitorNoticeStore(env),
     assistant,
+    assistantWindow: createAssistantWindow(player),
     /** The notes among these cards, by hand. */
     sendStageAssistant(ids: readonly string[]): void {
       try {

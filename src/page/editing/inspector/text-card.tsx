@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import type { ProgramTrack, TextTrack } from '#shared/show/records'
 import { cutText } from '#shared/text/cut'
+import { Button } from '../../controls/button'
 import { Icon } from '../../controls/icon'
 import { byMark, MARK } from '../../marks'
 import { usePlayer } from '../../player/use-player'
@@ -43,6 +44,11 @@ export function TextCard({ card, cards, category, locked, pinned }: TextCardProp
           : { quickPhrases: true, onBackground: (cardColor) => edits.updateSelected({ cardColor }) })}
       />
       {!isProgram && <p className="note">{t('提示卡用于演出备忘，不播放音频，顺序播放会自动跳过。')}</p>}
+      {isProgram && (
+        <Button icon="open" onClick={() => ops.openTextCard(card)}>
+          {`${t(locked ? '查看节目单' : '打开节目单编辑')} ↗`}
+        </Button>
+      )}
       {pinned && (
         <p className="note row">
           <Icon name="lock" />

@@ -4,16 +4,30 @@ import { usePlayer } from '../../player/use-player'
 import { PanelErrorBoundary } from '../../shell/panel-error-boundary'
 import { useObservable } from '../../use-observable'
 import type { ProWindowView } from '../../windows/pro-window'
+import { StageAssistantWindow } from '../assistant/assistant-window'
 import { MonitorView } from './monitor-view'
 import { boardOutline } from './wave'
 
-/** Draws every open board into its window. One that fails says so there, and the others go on. */
-export function ProMonitors() {
-  const views = useObservable(usePlayer().stage.boards.list)
-  return views.length > 0 && <OpenMonitors views={views} />
+/** Draws every window around the stage. One that fails says so there, and the others go on. */
+export function StageWindows() {
+  const { boards, assistantWindow } = usePlayer().stage
+  const views = useObservable(boards.list)
+  const assistant = useObservable(assistantWindow.view)
+  return (
+    <>
+      {views.length > 0 && <ProMonitors views={views} />}
+      {assistant &&
+        createPortal(
+          <PanelErrorBoundary name="台助反馈">
+            <StageAssistantWindow />
+          </PanelErrorBoundary>,
+          assistant.root,
+        )}
+    </>
+  )
 }
 
-function OpenMonitors({ views }: { views: readonly ProWindowView[] }) {
+function ProMonitors({ views }: { views: readonly ProWindowView[] }) {
   const { store, stage } = usePlayer()
   const snapshot = useSyncExternalStore(store.subscribe, stage.snapshot)
   const path = useMemo(() => boardOutline(snapshot.track), [snapshot.track])

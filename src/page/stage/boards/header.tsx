@@ -17,6 +17,7 @@ interface BoardHeaderProps {
   menu: RefObject<HTMLButtonElement | null>
   menuOpen: boolean
   onNotice: () => void
+  onPrograms: () => void
   onMenu: () => void
   onFullScreen: () => void
 }
@@ -24,7 +25,7 @@ interface BoardHeaderProps {
 /** The quietest part of a board: who it is, and what can be chosen. */
 export function BoardHeader(props: BoardHeaderProps) {
   const { number, snapshot, choices, choose, showsLyrics, noticeShown, cueWaits } = props
-  const { fullScreen, menu, menuOpen, onNotice, onMenu, onFullScreen } = props
+  const { fullScreen, menu, menuOpen, onNotice, onPrograms, onMenu, onFullScreen } = props
   return (
     <header className="board-header">
       <span className="brand">
@@ -47,6 +48,9 @@ export function BoardHeader(props: BoardHeaderProps) {
       <Button look="quiet" dense pressed={choices.cues} onClick={() => choose({ cues: !choices.cues })}>
         {t('提示卡')}
         {cueWaits && <Dot label="有提示卡" />}
+      </Button>
+      <Button look="quiet" dense onClick={onPrograms}>
+        {t('节目单')}
       </Button>
       <Button ref={menu} look="quiet" dense aria-expanded={menuOpen} aria-haspopup="dialog" onClick={onMenu}>
         {`${t('显示')} ⌄`}

@@ -4,6 +4,7 @@ import {
   type SyntheticEvent,
   useEffect,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
   useSyncExternalStore,
@@ -14,13 +15,14 @@ import { ProSpectrum } from '../../audio/meters/pro-spectrum'
 import { ProStereoMeter } from '../../audio/meters/pro-stereo-meter'
 import { useOutputFx } from '../../effects/use-output-fx'
 import { useLyricsSwitch } from '../../lyrics/use-lyrics'
-import { usePlayer } from '../../player/use-player'
+import { useDerived, usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { fullscreenProWindow, type ProWindowView } from '../../windows/pro-window'
 import { NOTICE_DURATIONS, type NoticeDurationChoice, NoticeEditor } from '../notice/notice-editor'
 import { MonitorNoticeDismiss, MonitorNoticeSurface, useLocalMonitorNotice } from '../notice/notice-surface'
+import { MonitorPrograms } from '../programme/monitor-programs'
 import { BoardCards } from './cards-section'
 import { useBoardChoices } from './choices'
 import { BoardClock } from './clock'
@@ -59,7 +61,7 @@ export function MonitorView({ view, snapshot, path, monitorNumber }: MonitorView
   const { notice, sharedNotice, dismiss } = useLocalMonitorNotice(stage.notice)
   const fullScreen = useFullScreen(view.window)
   const [choices, choose] = useBoardChoices()
-  const [open, setOpen] = useState<'menu' | 'scale' | 'notice' | null>(null)
+  const [open, setOpen] = useState<'menu' | 'scale' | 'notice' | 'programs' | null>(null)
   const [duration, setDuration] = useState<NoticeDurationChoice>('60000')
   const board = useRef<HTMLDivElement>(null)
   const menu = useRef<HTMLButtonElement>(null)
@@ -185,6 +187,7 @@ export function MonitorView({ view, snapshot, path, monitorNumber }: MonitorView
           menuOpen={open === 'menu'}
           onMenu={() => setOpen(open === 'menu' ? null : 'menu')}
           onNotice={() => setOpen('notice')}
+          onPrograms={() => setOpen('programs')}
           onFullScreen={() => {
             close()
             void fullscreenProWindow(view)
@@ -215,6 +218,7 @@ export function MonitorView({ view, snapshot, path, monitorNumber }: MonitorView
           onClose={close}
         />
       )}
+      {open === 'programs' && <ShowPrograms onClose={close} />}
       {open === 'notice' && (
         <NoticeEditor
           text={notice?.text ?? ''}
@@ -237,4 +241,11 @@ export function MonitorView({ view, snapshot, path, monitorNumber }: MonitorView
       )}
     </div>
   )
+}
+
+/** The running orders of the show that is open now. */
+function ShowPrograms({ onClose }: { onClose: () => void }) {
+  const tracks = useDerived((derived) => derived.activeProject())?.tracks
+  const programs = useMemo(() => tracks?.filter((card) => card.kind === 'program') ?? [], [tracks])
+  return <MonitorPrograms programs={programs} onClose={onClose} />
 }

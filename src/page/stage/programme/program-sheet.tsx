@@ -1,0 +1,198 @@
+import { useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import type { ProgramTrack } from '#shared/show/records'
+import './program-sheet.css'
+import { cutText } from '#shared/text/cut'
+import { WINDOW_TITLE_END } from '#shared/windows/kinds'
+import { Button } from '../../controls/button'
+import { CheckBox } from '../../controls/choice'
+import { Select } from '../../controls/field'
+import { Icon } from '../../controls/icon'
+import { keepFocusInside, useDialogFocus } from '../../controls/surfaces/dialog-focus'
+import { RichCueEditor } from '../../editing/text/editor/rich-cue-editor'
+import { useEscape } from '../../escape'
+import { byMark, CLASS, MARK, marked } from '../../marks'
+import type { TrackPatch } from '../../player/core/ops'
+import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
+import { setUiPreferences, useUiPreferences } from '../../preferences/store'
+import { t } from '../../text/i18n'
+import { useObservable } from '../../use-observable'
+import { openProWindow, type ProWindowView } from '../../windows/pro-window'
+import { startAutoScroll } from './auto-scroll'
+
+const LONGEST_NAME = 160
+const SIZE = { width: 900, height: 730 }
+const SPEEDS = [
+  [12, '慢'],
+  [24, '标准'],
+  [48, '快'],
+] as const
+
+/** The running order that is open, over the main window or in one of its own. */
+export function ProgramSheet() {
+  const { library, editing } = usePlayer()
+  const open = useObservable(editing.programme)
+  usePlayerState((state) => state.projects)
+  const card = library.track(open?.id)
+  return card?.kind === 'program' && <OpenSheet card={card} />
+}
+
+function OpenSheet({ card }: { card: ProgramTrack }) {
+  const { editing } = usePlayer()
+  const { locale } = useUiPreferences()
+  const [view, setView] = useState<ProWindowView | null>(null)
+  const [failed, setFailed] = useState(false)
+  const close = () => editing.programme.set(null)
+  useEffect(() => () => view?.dispose(), [view])
+  const title = `${card.programName || card.title} · ${t('节目单')}`
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the title is said in the language
+  useEffect(() => view?.setTitle(title), [view, title, locale])
+
+  function popOut(): void {
+    const opened = openProWindow('program', title + WINDOW_TITLE_END, SIZE.width, SIZE.height, close)
+    setFailed(!opened)
+    if (!opened) return
+    opened.root.classList.add('program-aux-root')
+    setView(opened)
+    editing.programme.set({ id: card.id, detached: true })
+  }
+  function dock(): void {
+    setView(null)
+    editing.programme.set({ id: card.id, detached: false })
+  }
+
+  // Another window is another document: the sheet takes and gives the focus anew in each.
+  const sheet = (
+    <Sheet key={view?.id} {...{ card, failed }} detached={view !== null} onMove={view ? dock : popOut} />
+  )
+  if (view) return createPortal(sheet, view.root)
+  return (
+    <div
+      className={`backdrop ${CLASS.programBackdrop}`}
+      onPointerDown={(event) => event.target === event.currentTarget && close()}
+    >
+      {sheet}
+    </div>
+  )
+}
+
+interface SheetProps {
+  card: ProgramTrack
+  detached: boolean
+  /** No window of its own could be opened. */
+  failed: boolean
+  onMove: () => void
+}
+
+function Sheet({ card, detached, failed, onMove }: SheetProps) {
+  const { ops, editing } = usePlayer()
+  const { programToolsCollapsed: collapsed } = useUiPreferences()
+  const locked = useGuards((guards) => guards.edits())
+  const sheet = useRef<HTMLElement>(null)
+  const heading = useId()
+  const close = () => editing.programme.set(null)
+  useDialogFocus(sheet, () => sheet.current)
+  useEscape(close, { surface: sheet })
+  const update = (patch: TrackPatch) => ops.updateTracksById([card.id], { ...patch, noteContentVersion: 1 })
+
+  return (
+    <section
+      ref={sheet}
+      className="program-sheet"
+      role="dialog"
+      aria-modal={!detached}
+      aria-labelledby={heading}
+      tabIndex={-1}
+      onKeyDown={(event) => {
+        if (detached) event.stopPropagation()
+        else if (!event.defaultPrevented) keepFocusInside(event, event.currentTarget)
+      }}
+    >
+      <header {...marked(MARK.keyExempt)}>
+        <h1 id={heading} className="title">
+          <Icon name="text-file" />
+          {t('节目单')}
+        </h1>
+        <input
+          type="text"
+          className="field"
+          aria-label={t('节目单名称')}
+          title={t('节目单名称')}
+          placeholder={t('未命名节目单')}
+          maxLength={LONGEST_NAME}
+          disabled={locked}
+          value={card.programName ?? card.title}
+          onChange={(event) => update({ programName: cutText(event.target.value, LONGEST_NAME) })}
+        />
+        <span className="soft">{t(locked ? '只读查看' : '自动保存')}</span>
+        <Button
+          pressed={!collapsed}
+          title={t(collapsed ? '展开编辑栏' : '收起编辑栏')}
+          aria-controls="program-sheet-format-tools"
+          onClick={() => setUiPreferences({ programToolsCollapsed: !collapsed })}
+        >
+          {t('编辑栏')}
+        </Button>
+        <Button onClick={onMove}>{t(detached ? '收回主窗口' : '弹出窗口')}</Button>
+        <Button look="quiet" icon="close" label={t('关闭节目单')} onClick={close} />
+      </header>
+      <RichCueEditor
+        track={card}
+        expanded
+        disabled={locked}
+        hideFormatting={collapsed}
+        toolbarId="program-sheet-format-tools"
+        onUpdate={update}
+        onBackground={(programBackground) => update({ programBackground })}
+      />
+      {failed && (
+        <p className="failure-note" role="alert">
+          {t('无法打开节目单窗口，请重试')}
+        </p>
+      )}
+      <Scrolling sheet={sheet} cardId={card.id} />
+    </section>
+  )
+}
+
+/** Lets the text pass by itself, for reading along during the show. */
+function Scrolling({ sheet, cardId }: { sheet: React.RefObject<HTMLElement | null>; cardId: string }) {
+  const [on, setOn] = useState(false)
+  const [speed, setSpeed] = useState<number>(24)
+  const [repeat, setRepeat] = useState(false)
+  const field = useEffectEvent(() => sheet.current?.querySelector<HTMLElement>(byMark(MARK.noteEditor)))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another card has another field
+  useEffect(() => {
+    const text = on && field()
+    if (!text) return
+    const stop = () => setOn(false)
+    const stopScroll = startAutoScroll(text, { speed, repeat, onEnd: stop })
+    // Whoever touches the text reads it himself.
+    text.addEventListener('pointerdown', stop)
+    return () => {
+      stopScroll()
+      text.removeEventListener('pointerdown', stop)
+    }
+  }, [on, speed, repeat, cardId])
+  return (
+    <footer {...marked(MARK.keyExempt)}>
+      <Button icon={on ? 'pause' : 'play'} pressed={on} onClick={() => setOn(!on)}>
+        {t(on ? '暂停滚动' : '自动滚动')}
+      </Button>
+      <span>{t('速度')}</span>
+      <Select aria-label={t('速度')} value={speed} onChange={(event) => setSpeed(Number(event.target.value))}>
+        {SPEEDS.map(([pixels, name]) => (
+          <option key={pixels} value={pixels}>
+            {t(name)}
+          </option>
+        ))}
+      </Select>
+      <CheckBox checked={repeat} onChange={() => setRepeat(!repeat)}>
+        {t('循环翻页')}
+      </CheckBox>
+      <span className="leave soft">
+        <kbd>ESC</kbd> {t('关闭')}
+      </span>
+    </footer>
+  )
+}
