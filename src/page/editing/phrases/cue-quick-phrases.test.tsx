@@ -29,8 +29,8 @@ beforeEach(async () => {
   )
 })
 afterEach(() => {
-  setCueQuickPhrasesFollowing(false)
   act(() => root.unmount())
+  setCueQuickPhrasesFollowing(false)
 })
 
 const buttons = (name: string) =>

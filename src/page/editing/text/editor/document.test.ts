@@ -193,3 +193,10 @@ test('under the lock nothing is written, and what was typed too late gives way t
   expect(cue.patches).toEqual([])
   expect(cue.text()).toBe('灯光')
 })
+
+test('what comes from the clipboard when another card is shown is written into none', () => {
+  const cue = open('灯光')
+  cue.leave()
+  cue.paste('x', { start: 0, end: 0 })
+  expect(cue.patches).toEqual([])
+})

@@ -119,6 +119,11 @@ export function createCueDocument(initial: CueHost) {
       if (changed && !composed) adopt()
     },
 
+    /** The card is no longer shown: what comes late, as from the clipboard, is written into no card. */
+    leave(): void {
+      host = { ...host, disabled: true }
+    },
+
     /** The operator has moved the caret or selected something. */
     select(start: number, end: number): void {
       const { selection } = state.get()

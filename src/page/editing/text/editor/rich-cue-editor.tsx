@@ -3,13 +3,13 @@ import type { TextTrack } from '#shared/show/records'
 import { MARK, marked } from '../../../marks'
 import { useUiPreferences } from '../../../preferences/store'
 import { t } from '../../../text/i18n'
+import { useObservable } from '../../../use-observable'
 import { CueQuickPhrases } from '../../phrases/cue-quick-phrases'
 import { cueCardStyle, cueDocumentStyle } from '../cue-style'
 import './rich-cue-editor.css'
 import { type CueDocument, createCueDocument, type TextPatch } from './document'
 import { CueField } from './field'
 import { CueTools } from './tools'
-import { useCue } from './use-cue'
 
 interface RichCueEditorProps {
   track: TextTrack
@@ -48,6 +48,7 @@ function CueEditor({
   const dragged = useRef<string | null>(null)
   const tools = !bodyOnly && !hideFormatting
   useLayoutEffect(() => cue.follow(host))
+  useLayoutEffect(() => cue.leave, [cue])
   return (
     <div
       className={bodyOnly ? 'cue-editor body-only' : 'cue-editor'}
@@ -83,7 +84,7 @@ function CueEditor({
 }
 
 function Message({ cue }: { cue: CueDocument }) {
-  const message = useCue(cue, (state) => state.message)
+  const message = useObservable(cue.state, (state) => state.message)
   return message === '' ? null : (
     <p role="status" className="cue-message">
       {t(message)}
@@ -92,8 +93,11 @@ function Message({ cue }: { cue: CueDocument }) {
 }
 
 function Help({ cue }: { cue: CueDocument }) {
-  const selected = useCue(cue, ({ selection }) => selection !== null && selection.start < selection.end)
-  const length = useCue(cue, ({ text }) => text.length)
+  const selected = useObservable(
+    cue.state,
+    ({ selection }) => selection !== null && selection.start < selection.end,
+  )
+  const length = useObservable(cue.state, ({ text }) => text.length)
   const { locale } = useUiPreferences()
   return (
     <p className="cue-help">

@@ -2,12 +2,12 @@ import type { CSSProperties, ReactNode } from 'react'
 import { Button } from '../../../controls/button'
 import { MenuSelect } from '../../../controls/menu-select'
 import { t } from '../../../text/i18n'
+import { useObservable } from '../../../use-observable'
 import { NOTE_BACKGROUND_PRESETS } from '../../colors/color-palette'
 import { ColorPopover } from '../../colors/color-popover'
 import { cueFontSize } from '../cue-style'
 import { sliceRuns } from '../runs'
 import type { CueDocument, CueHost, DocumentState, TextPatch } from './document'
-import { useCue } from './use-cue'
 
 const FONT_COLORS = [
   '#20392F',
@@ -57,7 +57,7 @@ function colorsIn({ runs, ink = '', selection }: DocumentState): string {
 
 /** One quiet row. A press on it leaves the text its focus and its selection. */
 export function CueTools({ cue, track, disabled, expanded, onUpdate, onBackground, id }: ToolsProps) {
-  const colors = useCue(cue, colorsIn).split(',')
+  const colors = useObservable(cue.state, colorsIn).split(',')
   const color = colors[0] || undefined
   const paper = expanded ? track.programBackground : track.cardColor
   const size = cueFontSize(track.noteFontSize)
