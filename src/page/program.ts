@@ -6,6 +6,7 @@ import { createOutputFx } from './effects/output-fx'
 import { createTrackAudio } from './effects/track-audio'
 import { createKeyboardCommands } from './keyboard/commands'
 import { createLyrics } from './lyrics/lyrics'
+import { createOnline } from './online/online'
 import { createPackages, type Packages } from './packages/packages'
 import { createPlayer, type PlayerHost } from './player/player'
 import { createStage } from './stage/stage'
@@ -30,6 +31,7 @@ export function createProgram(host: PlayerHost) {
     editing: createEditingViews(player, editing),
     commands: createKeyboardCommands(player, editing),
     lyrics: createLyrics(player),
+    online: createOnline(player),
     effects,
     trackAudio: createTrackAudio(player),
     packages,

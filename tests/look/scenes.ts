@@ -3,6 +3,7 @@ import { EDITING_SCENES } from './editing-scenes'
 import { EFFECTS_SCENES } from './effects-scenes'
 import { LIBRARY_SCENES } from './library-scenes'
 import { LYRICS_SCENES } from './lyrics-scenes'
+import { MENU_SCENES } from './menu-scenes'
 import { PACKAGE_SCENES } from './package-scenes'
 import { SOUND_SCENES } from './sound-scenes'
 import { STAGE_SCENES } from './stage-scenes'
@@ -25,18 +26,13 @@ export interface Scene {
   target?: (page: Page) => Page
 }
 
-const openFunctionMenu: Scene['arrange'] = async (page) => {
-  await page.click('.panel-foot .place')
-  return () => page.keyboard.press('Escape')
-}
-
 export const SCENES: readonly Scene[] = [
   { name: 'main' },
   { name: 'main-small', width: 1040, height: 700 },
   { name: 'main-scale-80', scale: 80 },
   { name: 'main-scale-150', scale: 150 },
   { name: 'main-small-scale-200', width: 1040, height: 700, scale: 200 },
-  { name: 'function-menu', arrange: openFunctionMenu },
+  ...MENU_SCENES,
   ...EFFECTS_SCENES,
   ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,

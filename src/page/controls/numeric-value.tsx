@@ -5,9 +5,12 @@ import { type ControlRange, clampControl } from './control-value'
 
 interface NumericValueProps extends ControlRange {
   /** The parameter, as it is read aloud. */
-  label: string
+  label?: string
+  /** In place of `label`, where the field has a name of its own. */
+  name?: string
   value: number
   unit?: string
+  disabled?: boolean
   onChange: (value: number) => void
 }
 
@@ -21,7 +24,8 @@ function numberIn(entry: string): number | null {
 }
 
 /** A value that is read, or typed: it counts when the field is left, and Escape throws it away. */
-export function NumericValue({ label, value, min, max, step = 1, unit, onChange }: NumericValueProps) {
+export function NumericValue({ label = '', name, unit, disabled, onChange, ...range }: NumericValueProps) {
+  const { value, min, max, step = 1 } = range
   const [entry, setEntry] = useState<string | null>(null)
   const cancelled = useRef(false)
 
@@ -53,7 +57,8 @@ export function NumericValue({ label, value, min, max, step = 1, unit, onChange 
         type="text"
         inputMode="decimal"
         className="field"
-        aria-label={t('{0}数值', [label])}
+        aria-label={name ?? t('{0}数值', [label])}
+        disabled={disabled}
         value={entry ?? shown(value)}
         onFocus={(event) => {
           setEntry(shown(value))

@@ -33,7 +33,7 @@ const SCOPE = [
 ].join(', ')
 
 const CONTROL =
-  'input, select, button, [role="slider"], [role="button"], [role="switch"], [role="checkbox"], [role="radio"]'
+  'input, select, button, summary, [role="slider"], [role="button"], [role="switch"], [role="checkbox"], [role="radio"]'
 const KEEPS_FOCUS = `${BLOCKING_LAYER}, ${byMark(MARK.shortcutCapture)}`
 const POPUP = '[aria-haspopup]'
 const SLIDER = 'input[type="range"], [role="slider"]'

@@ -4,11 +4,18 @@ import { type ShortcutChord, shortcutFromEvent } from '#shared/keyboard/shortcut
 import { REFUSED } from '../player/commands/shortcuts'
 import type { ShortcutAnswer } from '../player/core/ops'
 
+interface RecorderOptions {
+  /** It waits for a key from the beginning. */
+  startsCapturing?: boolean
+  /** A key was taken: where the focus goes from the button. */
+  onTaken?: (button: Element) => void
+}
+
 /** One recorder's state: hand `button` to the capture button and `feedback` to the line under it. */
 export function useShortcutRecorder(
   target: ShortcutTarget,
   assign: (target: ShortcutTarget, chord: ShortcutChord) => ShortcutAnswer,
-  startsCapturing = false,
+  { startsCapturing = false, onTaken }: RecorderOptions = {},
 ) {
   const [capturing, setCapturing] = useState(startsCapturing)
   const [told, setTold] = useState<{ message: string; error: boolean } | null>(null)
@@ -28,12 +35,18 @@ export function useShortcutRecorder(
     if (!chord) return
     const problem = shortcutAssignmentProblem(target, chord)
     if (problem) return setTold({ message: REFUSED[problem], error: true })
-    const { ok, message } = assign(target, chord)
+    if (tell(assign(target, chord))) onTaken?.(event.currentTarget)
+  }
+
+  /** Shows what a change of keys has led to; one that worked ends the recording. */
+  function tell({ ok, message }: ShortcutAnswer): boolean {
     setTold({ message, error: !ok })
     if (ok) setCapturing(false)
+    return ok
   }
 
   return {
+    tell,
     button: {
       capturing,
       onClick() {

@@ -1,9 +1,18 @@
+import { useRef } from 'react'
+import { DISPLAY_VERSION } from '#shared/text/product'
+import { Icon } from '../controls/icon'
 import type { Feature } from '../features'
 import { usePlayer, usePlayerState } from '../player/use-player'
 import { t } from '../text/i18n'
+import { useObservable } from '../use-observable'
 
-/** The side of the function menu: the general settings, then each feature. */
-export function SettingsSections({ features }: { features: readonly Feature[] }) {
+interface SettingsSectionsProps {
+  features: readonly Feature[]
+  onDeveloperInfo: () => void
+}
+
+/** The side of the function menu: the general settings, each feature, and the makers. */
+export function SettingsSections({ features, onDeveloperInfo }: SettingsSectionsProps) {
   const program = usePlayer()
   const tab = usePlayerState((state) => state.settingsTab)
   const { openSettings, openProSettings } = program.ops
@@ -25,6 +34,18 @@ export function SettingsSections({ features }: { features: readonly Feature[] })
           ),
         )}
       </div>
+      <button
+        type="button"
+        className="place"
+        aria-current={tab === 'contact' || undefined}
+        onClick={() => openProSettings('contact')}
+      >
+        <strong className="cut">{t('联系开发者')}</strong>
+        <span className="count">
+          <Icon name="right" />
+        </span>
+      </button>
+      <Version onDeveloperInfo={onDeveloperInfo} />
     </nav>
   )
 }
@@ -52,5 +73,43 @@ function Section({ title, detail, current = false, named = false, onOpen }: Sect
         <small>{t(detail)}</small>
       </span>
     </button>
+  )
+}
+
+const PRESSES = 5
+const WITHIN_MS = 3000
+
+/** Who presses the version five times within three seconds learns who made the program. */
+function Version({ onDeveloperInfo }: { onDeveloperInfo: () => void }) {
+  const { online } = usePlayer()
+  const link = useObservable(online.helpContent, (content) => content.versionLink)
+  const run = useRef({ count: 0, since: 0 })
+
+  function press(): void {
+    const now = performance.now()
+    const { count, since } = run.current
+    const next =
+      count === 0 || now - since > WITHIN_MS ? { count: 1, since: now } : { count: count + 1, since }
+    const complete = next.count === PRESSES
+    run.current = complete ? { count: 0, since: 0 } : next
+    if (complete) onDeveloperInfo()
+  }
+
+  return (
+    <p className="note">
+      {t('当前版本：')}
+      <button type="button" className="figure" aria-label={t('当前版本：') + DISPLAY_VERSION} onClick={press}>
+        {DISPLAY_VERSION}
+      </button>
+      {link && (
+        <button
+          type="button"
+          className="version-link"
+          onClick={() => void online.openLink(link.url).catch(() => {})}
+        >
+          {link.label} ↗
+        </button>
+      )}
+    </p>
   )
 }

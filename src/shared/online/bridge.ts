@@ -1,13 +1,14 @@
 import { event, request } from '#shared/bridge/kinds'
+import type { Announcement, DeveloperInfo, HelpContent } from './records'
 
 /** Help and news from the maker. */
 export const onlineBridge = {
   ombrixDesktop: {
-    getHelpContent: request<() => unknown>('help:get'),
-    onHelpContent: event<(content: unknown) => void>('help:changed'),
-    getDeveloperInfo: request<() => unknown>('developer-info:get'),
-    onDeveloperInfo: event<(information: unknown) => void>('developer-info:changed'),
-    checkStartupMessage: request<() => unknown>('startup-message:check'),
+    getHelpContent: request<() => HelpContent | null>('help:get'),
+    onHelpContent: event<(content: HelpContent) => void>('help:changed'),
+    getDeveloperInfo: request<() => DeveloperInfo | null>('developer-info:get'),
+    onDeveloperInfo: event<(information: DeveloperInfo) => void>('developer-info:changed'),
+    checkStartupMessage: request<() => Announcement | null>('startup-message:check'),
     reportUsageActivity: request<() => boolean>('usage:report'),
     snoozeStartupMessagesThisWeek: request<(id: string) => boolean>('startup-message:snooze'),
     markStartupMessageSeen: request<(id: string) => boolean>('startup-message:seen'),

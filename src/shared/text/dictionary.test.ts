@@ -44,6 +44,7 @@ const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[]
     texts: ['歌词.lrc'],
     reason: 'A file name that identifiers are made of.',
   },
+  { files: /^shared\/online\/developer-layout\.ts$/, reason: 'Words of published texts.' },
   {
     files: /^page\/(audio\/outputs\/devices|player\/starting\/start)\.ts$/,
     texts: ['（系统默认）', '播放失败：{}: {}', '"{}"需要再次点击才能播放（浏览器自动播放限制）'],

@@ -4,6 +4,7 @@ import controls from './english/controls.json'
 import diagnostics from './english/diagnostics.json'
 import editing from './english/editing.json'
 import effects from './english/effects.json'
+import guide from './english/guide.json'
 import host from './english/host.json'
 import keyboard from './english/keyboard.json'
 import library from './english/library.json'
@@ -31,6 +32,7 @@ const subjects: Record<string, string>[] = [
   diagnostics,
   editing,
   effects,
+  guide,
   host,
   keyboard,
   library,

@@ -13,6 +13,8 @@ export interface DialogProps extends Omit<ComponentProps<'div'>, 'ref' | 'title'
   onClose: () => void
   /** Work runs that closing would cut off: nothing closes the dialog meanwhile. */
   busy?: boolean
+  /** A press beside it leaves it open. */
+  stays?: boolean
   /** What the button in the header does, when it only puts the dialog away; null when it has none. */
   closeLabel?: string | null
   /** What has the focus at first; by default the first control. */
@@ -25,7 +27,7 @@ export interface DialogProps extends Omit<ComponentProps<'div'>, 'ref' | 'title'
  * notices that it is covered and lets go of the window.
  */
 export function Dialog(props: DialogProps) {
-  const { eyebrow, title, onClose, busy = false, closeLabel = t('关闭') } = props
+  const { eyebrow, title, onClose, busy = false, stays = false, closeLabel = t('关闭') } = props
   const { firstFocus, backdrop = CLASS.dialogBackdrop } = props
   const { className, children, onKeyDown, ...rest } = omitFrame(props)
   const box = useRef<HTMLDivElement>(null)
@@ -44,7 +46,7 @@ export function Dialog(props: DialogProps) {
     <div
       className={`backdrop ${backdrop}`}
       onPointerDown={(event) => {
-        if (event.target === event.currentTarget && !busy) onClose()
+        if (event.target === event.currentTarget && !busy && !stays) onClose()
       }}
     >
       <div
@@ -75,6 +77,6 @@ export function Dialog(props: DialogProps) {
 }
 
 function omitFrame(props: DialogProps) {
-  const { eyebrow, title, onClose, busy, closeLabel, firstFocus, backdrop, ...rest } = props
+  const { eyebrow, title, onClose, busy, stays, closeLabel, firstFocus, backdrop, ...rest } = props
   return rest
 }

@@ -33,7 +33,7 @@ function Recorder({ card }: { card: AudioTrack }) {
     setKey(normalizeQuickPlayKey(chord) ?? null)
     return { ok: true, message: '' }
   }
-  const { button, feedback } = useShortcutRecorder(target, keep, true)
+  const { button, feedback } = useShortcutRecorder(target, keep, { startsCapturing: true })
   const problem = shortcutAssignmentProblem(target, key)
   const body = useRef<HTMLDivElement>(null)
 

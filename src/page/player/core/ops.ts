@@ -12,9 +12,8 @@ import type { PlaybackLease } from '../../audio/capacity'
 import type { Deck, OutputBus, StopMode } from '../../audio/decks/deck'
 import type { OutputChange } from '../../audio/outputs/handoff'
 import type { EditingOps } from '../../editing/ops'
-import type { FeatureId } from '../../features'
 import type { ImportOps } from '../../media/import/import-host'
-import type { PlaybackSession, SelectionRecord, StandbySource } from './state'
+import type { PlaybackSession, SelectionRecord, SettingsTab, StandbySource } from './state'
 
 /** A partial card; a field that is present with `undefined` clears the card's field. */
 export type TrackPatch = Partial<Omit<AudioTrack, 'id' | 'kind'>> | Partial<Omit<Track, 'id' | 'kind'>>
@@ -47,8 +46,8 @@ export interface StateOps {
   setUiScale(percent: number): void
   /** The function menu, with the general settings. */
   openSettings(): void
-  /** The function menu, with a feature's panel. */
-  openProSettings(id: FeatureId): void
+  /** The function menu, with a feature's panel or the way to the makers. */
+  openProSettings(tab: SettingsTab): void
   closeSupport(): void
 }
 

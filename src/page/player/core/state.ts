@@ -89,8 +89,11 @@ export interface PlayerState extends ImportFeedback {
   readonly windowFullScreen: boolean
   readonly projectSwitchPending: boolean
   /** What the function menu shows; null while it is closed. */
-  readonly settingsTab: 'general' | FeatureId | null
+  readonly settingsTab: SettingsTab | null
 }
+
+/** A part of the function menu. */
+export type SettingsTab = 'general' | 'contact' | FeatureId
 
 export interface StandbySource {
   readonly projectId: string
