@@ -173,24 +173,28 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
   scope.add(whenAudioTimePassed(context, deck.timer, leave, { pollMs: 2, standing: 'run' }, commit))
 }
 
-/** Plans the envelope from silence after the decoder has arrived, inside the card's fade-out too. */
+/**
+ * Plans the envelope from silence after the decoder has arrived, inside the card's fade-out too. It rises when the
+ * graph holds nothing of the old place any more.
+ */
 function scheduleSeekArrival(deck: Deck, track: Track): void {
   const { gain: param, context } = deck.envelope
   const now = heardNow(context)
-  cancelRamp(deck, now)
+  const start = now + OLD_PLACE_SECONDS
+  cancelRamp(deck, start)
   const left = cueLeft(deck, track)
   const { rate, remaining, fadeOut, body, gain } = left
   deck.fadeInUntil = 0
   deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
-  setParam(param, 0, now)
-  if (body > 0) {
-    easeSeekGain(param, 0, gain, now, Math.min(FADE_IN_SECONDS, body))
+  setParam(param, 0, start)
+  if (body > OLD_PLACE_SECONDS) {
+    easeSeekGain(param, 0, gain, start, Math.min(FADE_IN_SECONDS, body - OLD_PLACE_SECONDS))
     scheduleTail(param, now, left)
-  } else if (fadeOut > 0) {
-    const rise = Math.min(FADE_IN_SECONDS, remaining / 2)
-    const tail = remaining - rise
+  } else if (fadeOut > 0 && remaining > OLD_PLACE_SECONDS) {
+    const rise = Math.min(FADE_IN_SECONDS, (remaining - OLD_PLACE_SECONDS) / 2)
+    const tail = remaining - OLD_PLACE_SECONDS - rise
     const level = gain * (tail / (track.fadeOut / rate)) ** 2
-    easeSeekGain(param, 0, level, now, rise)
-    scheduleFall(param, level, 0, now + rise, tail)
+    easeSeekGain(param, 0, level, start, rise)
+    scheduleFall(param, level, 0, start + rise, tail)
   }
 }

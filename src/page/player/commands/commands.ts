@@ -2,12 +2,10 @@ import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { sequentialInCategory } from '#shared/show/order/sequences'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { clamp } from '#shared/values'
-import type { Deck, OutputBus } from '../../audio/decks/deck'
-import { cancelRamp, silenceDeck, trackForDeck } from '../../audio/decks/gain'
-import { seekDeckSmoothly } from '../../audio/decks/seek'
+import { cancelRamp, silenceDeck } from '../../audio/decks/gain'
 import type { PlayerCore } from '../core/core'
-import { MANUAL_END } from '../core/cue-range'
 import type { CommandOps } from '../core/ops'
+import { commitPosition, seekSounding } from '../decks/moved-positions'
 import { STILL_CHECKING } from '../starting/start-check'
 import { firstOfSequence } from './selection'
 
@@ -15,7 +13,7 @@ const NOTHING_SELECTED = '请先单击选择一首音乐'
 
 /** The everyday commands of the transport: play, pause, go on, seek. */
 export function createCommands(core: PlayerCore): CommandOps {
-  const { env, store, memory, library, guards, moments, engine, clock, seeks, derived, ops } = core
+  const { env, store, memory, library, guards, moments, engine, seeks, derived, ops } = core
 
   /** Withdraws what waits to start, and decks that were opened for it; true when there was something. */
   function cancelStarts(): boolean {
@@ -37,35 +35,6 @@ export function createCommands(core: PlayerCore): CommandOps {
       ...memory.pausedPlayback.keys(),
     ]
     return library.track(candidates.find((id) => ops.readPlaybackSession(id)))
-  }
-
-  function commitPosition(track: Track, bus: OutputBus, position: number): void {
-    const { id } = track
-    memory.resumePositions.set(id, position)
-    const paused = memory.pausedPlayback.get(id)
-    if (paused && paused.sourceUrl === track.src && paused.outputBus === bus) {
-      memory.pausedPlayback.set(id, { ...paused, position })
-    }
-    const deck = engine.decks.get(id)
-    if (deck) {
-      const atEnd = position >= cueEnd(track) - MANUAL_END
-      if (atEnd) memory.manualEnds.set(id, deck.generation)
-      else memory.manualEnds.delete(id)
-    }
-    if (bus === 'monitor') clock.setTrack(id, position)
-    else if (store.get().playingId === id) ops.turnPrimary(id, position)
-    ops.transportChanged()
-  }
-
-  function seekSounding(track: Track, deck: Deck, bus: OutputBus, target: number): void {
-    const { id } = track
-    const latest = () => trackForDeck(deck, ops.scheduledTrack(library.track(id) ?? track))
-    seekDeckSmoothly(deck, target, {
-      current: () => engine.decks.get(id) === deck && library.track(id) !== undefined,
-      track: latest,
-      committed: (position) => commitPosition(library.track(id) ?? track, bus, position),
-      failed: () => ops.failPlayback(track, deck, '跳转暂未完成，请重新点击播放。'),
-    })
   }
 
   return {
@@ -163,7 +132,7 @@ export function createCommands(core: PlayerCore): CommandOps {
         return
       }
       if (deck && !deck.audio.paused && !deck.audio.ended) {
-        if (deck.playRequested) seekSounding(track, deck, bus, target)
+        if (deck.playRequested) seekSounding(core, track, deck, target)
         return
       }
       if (deck) {
@@ -174,7 +143,7 @@ export function createCommands(core: PlayerCore): CommandOps {
         deck.audio.currentTime = target
       }
       seeks.set(track, bus, target)
-      commitPosition(track, bus, target)
+      commitPosition(core, track, bus, target)
     },
   }
 }

@@ -1,23 +1,28 @@
 import type { PlayerCore } from '../core/core'
 import { MANUAL_END } from '../core/cue-range'
 import type { CuePointOps } from '../core/ops'
+import { commitPosition, seekSounding } from './moved-positions'
 
 /** What a deck makes of a cue point that is moved while its card is open. */
-export function createCuePoints({ store, memory, engine, clock, seeks, ops }: PlayerCore): CuePointOps {
+export function createCuePoints(core: PlayerCore): CuePointOps {
+  const { memory, library, engine, seeks, ops } = core
   return {
     followInPoint(id, position) {
+      const track = library.track(id)
       const deck = engine.decks.get(id)
-      if (deck && !deck.audio.paused && deck.audio.currentTime >= position) return
+      if (!track) return
+      if (deck && !deck.audio.paused) {
+        // A seek that hasn't left yet goes to the newest in point by itself.
+        const leaves = deck.seekTransition?.phase === 'fading-out'
+        if (deck.audio.currentTime < position && !leaves) seekSounding(core, track, deck, position)
+        return
+      }
       if (deck) {
         deck.markerPlayback?.beforeSeek()
         deck.audio.currentTime = position
       }
       seeks.delete(id)
-      memory.resumePositions.set(id, position)
-      const paused = memory.pausedPlayback.get(id)
-      if (paused) memory.pausedPlayback.set(id, { ...paused, position })
-      if (store.get().playingId === id) ops.turnPrimary(id, position)
-      else if (deck?.outputBus === 'monitor') clock.setTrack(id, position)
+      commitPosition(core, track, ops.deckOutputBus(id), position)
     },
 
     noteEndByHand(id, out) {

@@ -42,7 +42,10 @@ it('takes the playhead along when the in point passes it, and leaves it alone ot
   const position = () => Math.round(player.media('a').currentTime)
   player.ops.updateStageCueRange('a', 'in', 5)
   expect(position()).toBe(10)
-  player.ops.updateStageCueRange('a', 'in', 40)
+  // Dragged while it sounds: the decoder moves in silence, once for all moves of the hand before that.
+  for (const point of [38, 39, 40]) player.ops.updateStageCueRange('a', 'in', point)
+  expect(position()).toBe(10)
+  await player.advance(0.1)
   expect(position()).toBe(40)
   await player.press('Space')
   player.ops.seekTo(0.5)
