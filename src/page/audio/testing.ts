@@ -4,7 +4,7 @@ import { testCard } from '../testing/card'
 import { createTestEnv } from '../testing/env'
 import { createDeck } from './decks/create'
 import type { OutputBus } from './decks/deck'
-import { openEnvelope, scheduleCueEnvelope } from './decks/gain'
+import { confirmEnvelope, openEnvelope } from './decks/gain'
 import { createAudioEngine } from './engine'
 
 /** An engine on test devices, which can sound cards the way the Player does. */
@@ -45,7 +45,7 @@ export function createTestEngine() {
       const started = deck.audio.play()
       await env.advance(0)
       await started
-      scheduleCueEnvelope(deck, track)
+      confirmEnvelope(deck, track)
       return { deck, track, media: audio.playerOf(track.src)! }
     },
   }

@@ -3,7 +3,12 @@ import { playDecoder } from '../../../src/page/audio/decks/begin'
 import { createDeck } from '../../../src/page/audio/decks/create'
 import type { Deck, OutputBus } from '../../../src/page/audio/decks/deck'
 import { disposeDeck } from '../../../src/page/audio/decks/disposal'
-import { applyDeckSettings, scheduleCueEnvelope, stopDeckWithFade } from '../../../src/page/audio/decks/gain'
+import {
+  applyDeckSettings,
+  confirmEnvelope,
+  scheduleCueEnvelope,
+  stopDeckWithFade,
+} from '../../../src/page/audio/decks/gain'
 import { loopDeckSmoothly, seekDeckSmoothly } from '../../../src/page/audio/decks/seek'
 import { createAudioEngine } from '../../../src/page/audio/engine'
 import { attachMarkerLinkPlayback } from '../../../src/page/audio/marker-watcher'
@@ -101,7 +106,7 @@ const page = {
     deck.playRequested = true
     deck.markerPlayback?.begin(deck.audio.currentTime)
     await playDecoder(deck, track)
-    scheduleCueEnvelope(deck, track)
+    confirmEnvelope(deck, track)
   },
 
   /** Turns a sounding card back at the end of each pass. */

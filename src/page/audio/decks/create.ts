@@ -68,6 +68,6 @@ export function createDeck(options: DeckOptions): Deck {
     armCueEnd: () => {},
     appliedSettings: playbackSettingsKey(track, options.loudnessEnabled),
     endTimer: null,
-    fadeInUntil: 0,
+    fadeIn: null,
   }
 }

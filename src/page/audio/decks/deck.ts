@@ -68,8 +68,8 @@ export interface Deck {
   endTimer: Stop | null
   stopRequest?: StopRequest
   seekTransition?: SeekTransition
-  /** The position at which the running fade-in reaches full gain; 0 when none. */
-  fadeInUntil: number
+  /** The positions between which the latest fade-in rises to full gain. */
+  fadeIn: { readonly from: number; readonly until: number } | null
   /** The generation whose playback was last confirmed in the card's history. */
   playedGeneration?: number
 }

@@ -4,9 +4,11 @@ import { createTestEngine } from '../testing'
 import { trimIdleDecks } from './disposal'
 import {
   applyDeckSettings,
+  confirmEnvelope,
   confirmPlaybackHistory,
   continueCueEnvelope,
   HELD_SECONDS,
+  openEnvelope,
   setDeckLoudnessEnabled,
   stopDeckWithFade,
   trackForDeck,
@@ -46,6 +48,20 @@ describe('a sounding card', () => {
     expect(level('a')).toBeCloseTo(0.25, 2)
     await advance(1)
     expect(level('a')).toBeCloseTo(0, 3)
+  })
+
+  it('fades in from its first sample, however late the page hears of the start', async () => {
+    const { play, advance, level } = createTestEngine()
+    const { deck, track } = await play('a', { fadeIn: 0.1 })
+    stopDeckWithFade(deck, track, 0, 'rewind', vi.fn())
+    await advance(0.1)
+    openEnvelope(deck, track)
+    void deck.audio.play()
+    await advance(0.05 + HELD_SECONDS)
+    expect(level('a')).toBeCloseTo(0.5, 1)
+    confirmEnvelope(deck, track)
+    await advance(0.025)
+    expect(level('a')).toBeCloseTo(0.75, 1)
   })
 
   it.each([

@@ -189,7 +189,7 @@ export function stopDeckWithFade(
 
 /** What is left of the card, in real seconds. */
 export function cueLeft(deck: Deck, track: Track) {
-  const rate = safePlaybackRate(deck.audio.playbackRate)
+  const rate = safePlaybackRate(track.playbackRate)
   const position = deck.audio.currentTime
   const remaining = Math.max(0, cueEnd(track) - position) / rate
   const fadeOut = Math.min(seconds(track.fadeOut) / rate, remaining)
@@ -212,16 +212,41 @@ export function scheduleTail(param: AudioParam, now: number, left: ReturnType<ty
 
 /**
  * Opens the envelope just before the decoder starts: an element may report its start after its first
- * samples, and the attack of a card without a fade-in would be cut off. With one, it begins in silence.
- * A decoder at rest gets its speed back, and sounds. Answers whether the sound has to rise from silence.
+ * samples, and the attack of a card would be cut off. A fade-in counts from here, too, unless the decoder has to
+ * wait for its data. A decoder at rest gets its speed back, and sounds. Answers whether the sound has to rise from
+ * silence.
  */
 export function openEnvelope(deck: Deck, track: Track): boolean {
+  const { audio, envelope, midway } = deck
   cancelRamp(deck)
-  const { gain, context } = deck.envelope
-  const inSilence = track.fadeIn > 0 || deck.midway
-  setParam(gain, inSilence ? 0 : trackGain(track, deck.loudnessEnabled), context.currentTime)
-  applyDecoderSettings(deck.audio, track)
+  deck.fadeIn = null
+  const inSilence = track.fadeIn > 0 || midway
+  if (inSilence && !midway && audio.readyState >= HAVE_FUTURE_DATA) {
+    scheduleCueEnvelope(deck, track)
+  } else {
+    const level = inSilence ? 0 : trackGain(track, deck.loudnessEnabled)
+    setParam(envelope.gain, level, envelope.context.currentTime)
+  }
+  applyDecoderSettings(audio, track)
   return inSilence
+}
+
+/** Plans the envelope again once the decoder moves: it may have woken a moment later than its fade-in. */
+export function confirmEnvelope(deck: Deck, track: Track): void {
+  const fade = deck.fadeIn
+  if (!fade) return scheduleCueEnvelope(deck, track, deck.midway ? RISE_SECONDS : 0)
+  const { gain: param, context } = deck.envelope
+  const now = heardNow(context)
+  cancelRamp(deck, now)
+  const left = cueLeft(deck, track)
+  const { rate, position, gain } = left
+  const soon = position + RISE_SECONDS * rate
+  if (soon < fade.until) {
+    const level = (gain * (soon - fade.from)) / (fade.until - fade.from)
+    param.linearRampToValueAtTime(Math.max(0, level), now + RISE_SECONDS)
+  }
+  param.linearRampToValueAtTime(gain, now + Math.max(RISE_SECONDS, (fade.until - position) / rate))
+  scheduleTail(param, now, left)
 }
 
 /** Plans the whole envelope from the current position to the out point; `rise` is its shortest fade-in. */
@@ -233,7 +258,7 @@ export function scheduleCueEnvelope(deck: Deck, track: Track, rise = 0, silence 
   const left = cueLeft(deck, track)
   const { rate, position, body, gain } = left
   const fadeIn = Math.min(Math.max(rise, seconds(track.fadeIn) / rate), Math.max(0, body - silence))
-  deck.fadeInUntil = fadeIn > 0 ? position + fadeIn * rate : 0
+  deck.fadeIn = fadeIn > 0 ? { from: position, until: position + fadeIn * rate } : null
   setParam(param, fadeIn > 0 ? 0 : gain, start)
   if (fadeIn > 0) param.linearRampToValueAtTime(gain, start + fadeIn)
   scheduleTail(param, now, left)
@@ -251,7 +276,7 @@ export function continueCueEnvelope(deck: Deck, track: Track): void {
     scheduleFadeDown(param, from, 0, now, remaining)
     return
   }
-  const fadeInLeft = Math.max(0, deck.fadeInUntil - position) / rate
+  const fadeInLeft = Math.max(0, (deck.fadeIn?.until ?? 0) - position) / rate
   param.setValueAtTime(from, now)
   param.linearRampToValueAtTime(gain, now + Math.min(body, Math.max(SETTLE_SECONDS, fadeInLeft)))
   scheduleTail(param, now, left)

@@ -184,7 +184,7 @@ function scheduleSeekArrival(deck: Deck, track: Track): void {
   cancelRamp(deck, start)
   const left = cueLeft(deck, track)
   const { rate, remaining, fadeOut, body, gain } = left
-  deck.fadeInUntil = 0
+  deck.fadeIn = null
   deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
   setParam(param, 0, start)
   if (body > OLD_PLACE_SECONDS) {

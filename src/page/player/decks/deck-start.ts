@@ -1,13 +1,7 @@
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import type { Deck } from '../../audio/decks/deck'
-import {
-  playbackSettingsKey,
-  RISE_SECONDS,
-  scheduleCueEnvelope,
-  silenceDeck,
-  trackForDeck,
-} from '../../audio/decks/gain'
+import { confirmEnvelope, playbackSettingsKey, silenceDeck, trackForDeck } from '../../audio/decks/gain'
 import { restDecoder } from '../../audio/decks/rest'
 import type { PlayerCore } from '../core/core'
 
@@ -63,7 +57,7 @@ export function beginDeck(
 export function confirmDeck({ library, ops, seeks }: PlayerCore, deck: Deck, track: Track): void {
   deck.pending = false
   const heard = trackForDeck(deck, ops.scheduledTrack(library.track(track.id) ?? track))
-  scheduleCueEnvelope(deck, heard, deck.midway ? RISE_SECONDS : 0)
+  confirmEnvelope(deck, heard)
   deck.appliedSettings = playbackSettingsKey(heard, deck.loudnessEnabled)
   deck.armCueEnd()
   deck.markerPlayback?.refresh()
