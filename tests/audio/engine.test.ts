@@ -82,13 +82,32 @@ test('the passes of a loop meet without a click', WITH_DROPOUTS, async () => {
   expect(heard.bend(0.5)).toBeLessThan(0.02)
 })
 
-test('far too loud music leaves clean, through the limiter', WITH_DROPOUTS, async () => {
-  await app.run((page) => page.load('loud', { hertz: 200, seconds: 3, level: 4 }))
-  const heard = await hear(2, () => app.run((page) => page.start('loud')))
-  // A pure tone that just reaches full scale stands at -3 dB; cut off there, it would be louder.
-  expect(heard.level(1, 2)).toBeCloseTo(-3, 1)
-  expect(heard.bend(1, 2)).toBeLessThan(0.002)
-})
+test(
+  'far too loud music leaves clean, through the limiter, and lights the lamps',
+  WITH_DROPOUTS,
+  async () => {
+    const lamps = () =>
+      app.run(async (page) => {
+        let lit: boolean[] = []
+        const meters = page.engine.analysis.subscribeMeters(({ clipping }) => {
+          lit = [...clipping]
+        })
+        await new Promise((resolve) => setTimeout(resolve, 300))
+        meters.dispose()
+        return lit
+      })
+    await app.run((page) => page.load('soft', { hertz: 200, seconds: 3 }))
+    await app.run((page) => page.start('soft'))
+    expect(await lamps()).toEqual([false, false])
+    await app.run((page) => page.remove('soft'))
+    await app.run((page) => page.load('loud', { hertz: 200, seconds: 3, level: 4 }))
+    const heard = await hear(2, () => app.run((page) => page.start('loud')))
+    expect(await lamps()).toEqual([true, true])
+    // A pure tone that just reaches full scale stands at -3 dB; cut off there, it would be louder.
+    expect(heard.level(1, 2)).toBeCloseTo(-3, 1)
+    expect(heard.bend(1, 2)).toBeLessThan(0.002)
+  },
+)
 
 test('a file with broken samples silences nobody else', WITH_DROPOUTS, async () => {
   await app.run((page) => {

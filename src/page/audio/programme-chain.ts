@@ -13,7 +13,7 @@ const FADER_SECONDS = 0.015
 /** A device that has failed is tried again this often. */
 const REOPEN_MS = 1000
 
-/** Left and right of what the programme really plays. */
+/** Left and right of a stage. */
 function createMeterTap(context: AudioContext, source: AudioNode): StereoAnalysers {
   const stereo = context.createGain()
   stereo.channelCount = 2
@@ -112,7 +112,8 @@ export function createProgrammeChain(
     context,
     master,
     protection,
-    analysers: createMeterTap(context, protection.output),
+    // In front of the limiter, which lets no over through: a lit lamp says that it is at work.
+    analysers: createMeterTap(context, protection.input),
     setFx: effects.set,
     getReduction: effects.getReduction,
     setVolume(value: number, immediate: boolean): void {

@@ -17,7 +17,7 @@ export const METER_HOLD_MS = 1500
 /** How long an overload lamp stays lit after the last over. */
 export const MONITOR_OVERLOAD_MS = 10000
 
-/** The meter tap: what the programme output plays, left and right. */
+/** The meter tap: the programme as it comes into the output protection, left and right. */
 export interface StereoAnalysers {
   readonly left: AnalyserNode
   readonly right: AnalyserNode
