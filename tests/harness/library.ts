@@ -1,12 +1,9 @@
-import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
+import { chunk, formatChunk, wavFile } from '../../src/desktop/media/testing/wav'
 import type { UiPreferences } from '../../src/shared/preferences/ui-preferences'
 import type { AudioTrack, PersistedState, Project } from '../../src/shared/show/records'
-
-const run = promisify(execFile)
 
 /** A card with a steady tone of its own pitch, by which a recording tells it from the others. */
 export type ToneCard = { name: string; hertz: number; seconds: number; factor?: number } & Partial<AudioTrack>
@@ -20,7 +17,7 @@ export async function prepareShow(
   const music = new StoredMusic(folder)
   const tracks: AudioTrack[] = []
   for (const [slot, { name, hertz, seconds, factor, ...more }] of cards.entries()) {
-    const mediaId = await music.add(name, await toneFile(join(folder, `${name}.wav`), hertz, seconds, factor))
+    const mediaId = await music.add(name, toneFile(hertz, seconds, factor))
     tracks.push(musicCard(name, { duration: seconds, mediaId, slot, ...more }))
   }
   const categories = [{ id: 'category', name: '开场', color: '#11a99a' }]
@@ -29,12 +26,22 @@ export async function prepareShow(
   await writePreferences(folder, { doubleClickPlay: true })
 }
 
-/** The factor makes the source's quiet tone louder. */
-async function toneFile(file: string, hertz: number, seconds: number, factor = 3): Promise<Buffer> {
-  const tone = `sine=frequency=${hertz}:duration=${seconds}:sample_rate=48000`
-  const source = ['-f', 'lavfi', '-i', tone, '-af', `volume=${factor}`, '-ac', '2']
-  await run('ffmpeg', ['-loglevel', 'error', '-y', ...source, file])
-  return readFile(file)
+const RATE = 48_000
+const STEREO_BYTES = 4
+
+/**
+ * Whole periods fit into each second, so a long file is one second again and again. The factor makes a quiet tone
+ * louder, up to full scale at 8.
+ */
+function toneFile(hertz: number, seconds: number, factor = 3): Buffer {
+  const second = Buffer.alloc(RATE * STEREO_BYTES)
+  for (let frame = 0; frame < RATE; frame++) {
+    const sample = Math.round(4095 * factor * Math.sin((2 * Math.PI * hertz * frame) / RATE))
+    second.writeInt16LE(sample, frame * STEREO_BYTES)
+    second.writeInt16LE(sample, frame * STEREO_BYTES + 2)
+  }
+  const samples = Buffer.alloc(Math.round(seconds * RATE) * STEREO_BYTES, second)
+  return wavFile([formatChunk({ rate: RATE }), chunk('data', samples)])
 }
 
 /** A card that is ready to play, in the category "category". */
