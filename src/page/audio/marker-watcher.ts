@@ -43,7 +43,7 @@ export interface MarkerTriggerContext {
 
 export interface MarkerLinkOptions {
   readonly getState: () => MarkerLinkState | null | undefined
-  readonly onTrigger: (link: WaveformMarkerLink, context: MarkerTriggerContext) => void | Promise<unknown>
+  readonly onTrigger: (link: WaveformMarkerLink, context: MarkerTriggerContext) => unknown
   readonly onError?: (error: unknown) => void
   readonly timer: PageEnv['timer']
 }

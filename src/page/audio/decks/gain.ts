@@ -234,7 +234,10 @@ export function openEnvelope(deck: Deck, track: Track): boolean {
 /** Plans the envelope again once the decoder moves: it may have woken a moment later than its fade-in. */
 export function confirmEnvelope(deck: Deck, track: Track): void {
   const fade = deck.fadeIn
-  if (!fade) return scheduleCueEnvelope(deck, track, deck.midway ? RISE_SECONDS : 0)
+  if (!fade) {
+    scheduleCueEnvelope(deck, track, deck.midway ? RISE_SECONDS : 0)
+    return
+  }
   const { gain: param, context } = deck.envelope
   const now = heardNow(context)
   cancelRamp(deck, now)
