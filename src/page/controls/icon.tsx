@@ -33,7 +33,7 @@ export const ICON_NAMES = [
   'settings',
   'speaker',
   'clock',
-  'up',
+  'parent',
   'folder',
   'text-file',
   'open',

@@ -98,7 +98,7 @@ function LocationBar({ picker, state: { location, directory }, off }: PartProps)
       }}
     >
       <Button
-        icon="up"
+        icon="parent"
         label={t('上一级')}
         disabled={off || !parent}
         onClick={() => parent && void picker.navigate(parent)}
