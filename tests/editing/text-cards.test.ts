@@ -118,3 +118,29 @@ test('a note written in every way reads the same in field, card and list, after 
   expect(await written()).toBe(text)
   expect(await pieces()).toEqual(drawn)
 })
+
+test('a phrase that is dragged falls to the letter under the pointer, in a scrolled text too', async () => {
+  const { page } = app
+  await page.locator('[data-track-id=letters]').click()
+  const before = await field().inputValue()
+  const letter = before.indexOf('书名')
+  await field().evaluate((element) => {
+    element.scrollTop = 120
+  })
+  const scrolled = () => page.locator('.cue-mirror').evaluate((drawing) => drawing.scrollTop)
+  await expect.poll(scrolled).toBe(120)
+  const { x, y } = await page.locator('.cue-mirror div', { hasText: '书名' }).evaluate((line) => {
+    const text = line.firstChild!
+    const range = document.createRange()
+    range.setStart(text, text.textContent!.indexOf('书名'))
+    range.setEnd(text, range.startOffset + 1)
+    const box = range.getBoundingClientRect()
+    return { x: box.x + 2, y: box.y + 10 }
+  })
+  await page.locator('.phrase-chip', { hasText: '演员' }).hover()
+  await page.mouse.down()
+  await page.mouse.move(x - 40, y, { steps: 4 })
+  await page.mouse.move(x, y, { steps: 4 })
+  await page.mouse.up()
+  expect(await field().inputValue()).toBe(`${before.slice(0, letter)}【演员】 ${before.slice(letter)}`)
+})

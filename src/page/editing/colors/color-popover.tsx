@@ -1,6 +1,7 @@
 import { type CSSProperties, useRef, useState } from 'react'
 import { Icon } from '../../controls/icon'
 import { Popover } from '../../controls/surfaces/popover'
+import { DEFAULT_MUSIC_CARD_FILL } from '../../library/cards/palette'
 import { MARK, marked } from '../../marks'
 import { t } from '../../text/i18n'
 import './color-popover.css'
@@ -18,7 +19,7 @@ export function ColorPopover({ label, ...palette }: ColorPaletteProps) {
         ref={trigger}
         type="button"
         className={mixed ? 'swatch mixed' : 'swatch'}
-        style={{ '--colour': value ?? defaultColor } as CSSProperties}
+        style={{ '--colour': value ?? defaultColor ?? DEFAULT_MUSIC_CARD_FILL } as CSSProperties}
         aria-label={name}
         title={mixed ? t('多种颜色 · 点击批量修改') : name}
         aria-haspopup="dialog"
