@@ -1,5 +1,6 @@
 import { useId } from 'react'
 import './switch.css'
+import { Badge } from './badge'
 
 interface SwitchProps {
   label: string
@@ -27,17 +28,19 @@ export function Switch({ label, on, onChange, disabled, describedBy }: SwitchPro
 interface SwitchRowProps extends Omit<SwitchProps, 'label' | 'describedBy'> {
   title: string
   hint: string
+  /** A word about the setting, beside its title. */
+  badge?: string
   /** Where the switch needs another name than the title. */
   label?: string
 }
 
 /** One setting: a title, what it does, and its switch. */
-export function SwitchRow({ title, hint, label = title, ...rest }: SwitchRowProps) {
+export function SwitchRow({ title, hint, badge, label = title, ...rest }: SwitchRowProps) {
   const hintId = useId()
   return (
     <div className="switch-row">
       <div>
-        <strong>{title}</strong>
+        <strong>{title}</strong> {badge && <Badge>{badge}</Badge>}
         <p id={hintId}>{hint}</p>
       </div>
       <Switch {...rest} label={label} describedBy={hintId} />

@@ -38,6 +38,7 @@ export function FontScalePopover({ value, label, scope = '全部演出通用', o
   useEffect(() => {
     const element = control.current
     if (!open || !element) return
+    if (open === 'key') element.querySelector('input')?.focus()
     const listen = wheelSteps((steps) => turn(steps))
     // React's own listeners may not hold the page back.
     element.addEventListener('wheel', listen, { passive: false })
@@ -72,7 +73,6 @@ export function FontScalePopover({ value, label, scope = '全部演出通用', o
           <span className="figure">{percent}%</span>
           <span className="larger">A</span>
           <Slider
-            autoFocus={open === 'key'}
             aria-label={t(label)}
             aria-valuetext={`${percent}%`}
             aria-orientation="vertical"

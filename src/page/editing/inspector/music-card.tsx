@@ -200,6 +200,7 @@ function Switches({ edits, count, agreement, disabled }: SectionProps) {
       />
       <SwitchRow
         title={t('独奏模式')}
+        badge={t('默认')}
         hint={hint('播放时停止其他音乐')}
         on={agreement.solo}
         disabled={disabled}
