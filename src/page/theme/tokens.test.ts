@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
 import { UI_THEMES } from '#shared/preferences/ui-theme'
 import { windowAppearance } from '../../desktop/preferences/window-appearance'
+import { EQ_BANDS } from '../effects/rack/curves'
 
 const css = readFileSync(new URL('tokens.css', import.meta.url), 'utf8')
 
@@ -47,6 +48,7 @@ const TEXT = [
   'on-playing playing-done: playing',
   'monitor-ink: monitor-surface monitor-surface+fill monitor-well',
   'on-monitor-playing monitor-playing-done: monitor-playing',
+  'shaping: surface page',
 ]
 const SHAPES = [
   'edge focus accent-ink action monitor: window page surface',
@@ -60,6 +62,15 @@ const SHAPES = [
   'monitor-playing-wave: monitor-playing',
   'monitor-playing-done: monitor-playing-wave',
 ]
+
+test('what is drawn of the sound reads on its dark ground, each band in its own colour', () => {
+  const scope = (name: string) => channels(new RegExp(`--${name}: (#\\w+);`).exec(css)![1]!).slice(0, 3)
+  const inks = [
+    ...['on-scope', 'scope-accent', 'scope-amber'].map(scope),
+    ...EQ_BANDS.map(({ color }) => channels(color).slice(0, 3)),
+  ]
+  expect(Math.min(...inks.map((ink) => contrast(ink, scope('scope'))))).toBeGreaterThan(6)
+})
 
 describe.each(UI_THEMES)('$id', ({ id }) => {
   const token = colours(id)

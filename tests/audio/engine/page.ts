@@ -12,6 +12,7 @@ import {
 import { loopDeckSmoothly, seekDeckSmoothly } from '../../../src/page/audio/decks/seek'
 import { createAudioEngine } from '../../../src/page/audio/engine'
 import { attachMarkerLinkPlayback } from '../../../src/page/audio/marker-watcher'
+import { attachSpectrum } from '../../../src/page/audio/meters/spectrum-drawing'
 import { createOutputDevices } from '../../../src/page/audio/outputs/devices'
 import { browserAudio, browserEnv } from '../../../src/page/browser-env'
 import { testCard } from '../../../src/page/testing/card'
@@ -63,6 +64,7 @@ const env = browserEnv({
 const engine = createAudioEngine({ audio, env })
 const cards = new Map<string, { deck: Deck; track: AudioTrack & { src: string } }>()
 const messages: string[] = []
+let stopDrawing = () => {}
 engine.onMonitorUnavailable((message) => messages.push(message))
 
 const once = (target: EventTarget, event: string) =>
@@ -172,6 +174,31 @@ const page = {
     disposeDeck(deck)
     cards.delete(id)
     URL.revokeObjectURL(track.src)
+  },
+
+  /** Draws into a canvas as large as the panel's: the spectrum, or a bare ground as often as that. */
+  draw(what: 'spectrum' | 'ground' | 'nothing'): void {
+    stopDrawing()
+    document.body.replaceChildren()
+    stopDrawing = () => {}
+    if (what === 'nothing') return
+    const canvas = document.body.appendChild(document.createElement('canvas'))
+    canvas.style.cssText = 'display: block; width: 788px; height: 264px; background: #0d1613'
+    if (what === 'spectrum') {
+      const { analysis } = engine
+      stopDrawing = attachSpectrum(canvas, { analysis, compact: false, active: true, enabled: true })
+      return
+    }
+    const ratio = Math.min(2, devicePixelRatio)
+    Object.assign(canvas, { width: 788 * ratio, height: 264 * ratio })
+    const drawing = canvas.getContext('2d')!
+    let frame = 0
+    const timer = setInterval(() => {
+      frame += 1
+      drawing.fillStyle = frame % 2 ? '#79cdb8' : '#6bb3dc'
+      drawing.fillRect(0, 0, canvas.width, canvas.height)
+    }, 1000 / 30)
+    stopDrawing = () => clearInterval(timer)
   },
 
   /** How late a waiting card sounds after its start, beside a bare media element in the same context. */

@@ -6,6 +6,7 @@ import { PlayerProvider } from '../../player/use-player'
 import { TestAnalyser } from '../../testing/audio-graph'
 import { go } from '../../testing/player'
 import { ProStereoMeter } from './pro-stereo-meter'
+import { attachSpectrum } from './spectrum-drawing'
 import { layOutSpectrum } from './spectrum-layout'
 
 const layOut = (patch: object) =>
@@ -23,6 +24,50 @@ test('the axes of the spectrum end with what the output can carry', () => {
   const { bars, barWidth, crest } = layOut({})
   expect(crest[0]! - bars[0]!).toBeCloseTo(barWidth / 2)
   expect(bars[191]! + barWidth).toBeLessThan(440)
+})
+
+test('a spectrum reads the sound only while it shows some, and says why it shows none', async () => {
+  const said: string[] = []
+  const none = () => {}
+  const drawing = new Proxy({} as Record<string, unknown>, {
+    get: (held, name: string) => {
+      if (name === 'fillText') return (text: string) => said.push(text)
+      return held[name] ?? (() => ({ addColorStop: none }))
+    },
+  })
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(drawing as never)
+  vi.spyOn(Element.prototype, 'clientWidth', 'get').mockReturnValue(400)
+  vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(200)
+  vi.stubGlobal(
+    'OffscreenCanvas',
+    class {
+      getContext = () => drawing
+    },
+  )
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe = none
+      disconnect = none
+    },
+  )
+  vi.stubGlobal('matchMedia', () => ({ addEventListener: none, removeEventListener: none }))
+  Object.assign(document, { fonts: new EventTarget() })
+  const { engine, open } = await go({ cards: [{ name: 'song' }] })
+  await open('song')
+  const shown = (active: boolean, enabled: boolean) => {
+    const canvas = document.createElement('canvas')
+    const stop = attachSpectrum(canvas, { analysis: engine.analysis, compact: true, active, enabled })
+    const { sampling } = engine.analysis.stats()
+    stop()
+    return [said.at(-1), sampling]
+  }
+  expect(shown(true, false)).toEqual(['频谱已旁通 · 音频继续输出', false])
+  expect(shown(false, true)).toEqual(['等待音频输出', false])
+  expect(shown(true, true)[1]).toBe(true)
+  expect(engine.analysis.stats()).toMatchObject({ subscribers: 0, sampling: false })
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
 })
 
 test('the rail shows peaks on one scale with all meters, and its lamps outlive the sound', async () => {

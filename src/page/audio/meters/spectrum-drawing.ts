@@ -18,11 +18,16 @@ interface Ground {
   readonly layout: SpectrumLayout
   readonly size: SpectrumSize
   readonly ratio: number
+  readonly look: Look
+  /** Labels and bars of full height: each frame copies it and takes away what is above the levels. */
+  readonly full: OffscreenCanvas
+}
+
+interface Look {
   readonly font: string
   readonly ink: string
   readonly grid: string
   readonly accent: string
-  readonly gradient: CanvasGradient
 }
 
 /** More pixels than this can't be told apart, and cost the most. */
@@ -55,70 +60,39 @@ export function attachSpectrum(canvas: HTMLCanvasElement, options: SpectrumOptio
     const scale = Number(own('--scale')) || 1
     const size = { width, height, sampleRate, bands: db.length, compact, scale }
     const layout = layOutSpectrum(size)
-    const accent = SIX_DIGITS.test(own('--spectrum-accent')) ? own('--spectrum-accent') : '#79cdb8'
-    const gradient = drawing!.createLinearGradient(0, layout.plot.top, 0, layout.plot.bottom)
-    gradient.addColorStop(0, accent)
-    gradient.addColorStop(0.55, accent)
-    gradient.addColorStop(1, `${accent}28`)
-    return {
-      layout,
-      size,
-      ratio,
+    const look = {
       font: `${style.fontSize} ${style.fontFamily}`,
       ink: own('--spectrum-ink') || '#80988d',
       grid: own('--spectrum-grid') || '#72998725',
-      accent,
-      gradient,
+      accent: SIX_DIGITS.test(own('--spectrum-accent')) ? own('--spectrum-accent') : '#79cdb8',
     }
-  }
-
-  function drawAxes(on: CanvasRenderingContext2D, { layout, font, ink, grid }: Ground): void {
-    on.beginPath()
-    for (const [fromX, fromY, toX, toY] of layout.lines) {
-      on.moveTo(fromX, fromY)
-      on.lineTo(toX, toY)
-    }
-    on.lineWidth = 1
-    on.strokeStyle = grid
-    on.stroke()
-    on.font = font
-    on.fillStyle = ink
-    for (const { text, x, y, align } of layout.labels) {
-      on.textAlign = align
-      on.fillText(text, x, y)
-    }
-  }
-
-  function drawBands(on: CanvasRenderingContext2D, { layout, accent, gradient }: Ground, db: Float32Array) {
-    const { plot, barWidth, bars, crest } = layout
-    on.beginPath()
-    for (const [band, x] of bars.entries()) {
-      const top = levelToY(plot, db[band]!)
-      if (top < plot.bottom) on.rect(x, top, barWidth, plot.bottom - top)
-    }
-    on.fillStyle = gradient
-    on.fill()
-    on.beginPath()
-    for (const [band, x] of crest.entries()) on.lineTo(x, levelToY(plot, db[band]!))
-    on.globalAlpha = 0.5
-    on.lineWidth = 0.7
-    on.strokeStyle = accent
-    on.stroke()
-    on.globalAlpha = 1
+    const full = new OffscreenCanvas(pixelWidth, pixelHeight)
+    const on = full.getContext('2d')!
+    on.scale(ratio, ratio)
+    drawLabels(on, layout, look)
+    drawFullBars(on, layout, look)
+    return { layout, size, ratio, look, full }
   }
 
   function paint(next: SpectrumFrame): void {
     frame = next
     ground = prepare(next)
     if (!ground) return
-    const { layout, size, ratio } = ground
+    const { layout, size, ratio, look, full } = ground
     drawing!.setTransform(ratio, 0, 0, ratio, 0, 0)
-    drawing!.clearRect(0, 0, size.width, size.height)
-    drawAxes(drawing!, ground)
     if (live && next.available) {
-      drawBands(drawing!, ground, next.db)
+      drawing!.globalCompositeOperation = 'copy'
+      drawing!.drawImage(full, 0, 0, size.width, size.height)
+      takeAbove(drawing!, layout, next.db)
+      drawing!.globalCompositeOperation = 'destination-over'
+      drawGrid(drawing!, layout, look)
+      drawing!.globalCompositeOperation = 'source-over'
+      drawCrest(drawing!, layout, look, next.db)
       return
     }
+    drawing!.clearRect(0, 0, size.width, size.height)
+    drawGrid(drawing!, layout, look)
+    drawLabels(drawing!, layout, look)
     const { left, top, right, bottom } = layout.plot
     drawing!.textAlign = 'center'
     const message = t(enabled ? '等待音频输出' : '频谱已旁通 · 音频继续输出')
@@ -138,4 +112,52 @@ export function attachSpectrum(canvas: HTMLCanvasElement, options: SpectrumOptio
     }),
   )
   return () => scope.dispose()
+}
+
+type Drawing = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+function drawLabels(on: Drawing, { labels }: SpectrumLayout, { font, ink }: Look): void {
+  on.font = font
+  on.fillStyle = ink
+  for (const { text, x, y, align } of labels) {
+    on.textAlign = align
+    on.fillText(text, x, y)
+  }
+}
+
+function drawFullBars(on: Drawing, { plot, bars, barWidth }: SpectrumLayout, { accent }: Look): void {
+  const gradient = on.createLinearGradient(0, plot.top, 0, plot.bottom)
+  gradient.addColorStop(0, accent)
+  gradient.addColorStop(0.55, accent)
+  gradient.addColorStop(1, `${accent}28`)
+  on.fillStyle = gradient
+  for (const x of bars) on.fillRect(x, plot.top, barWidth, plot.bottom - plot.top)
+}
+
+function drawGrid(on: Drawing, { lines }: SpectrumLayout, { grid }: Look): void {
+  on.beginPath()
+  for (const [fromX, fromY, toX, toY] of lines) {
+    on.moveTo(fromX, fromY)
+    on.lineTo(toX, toY)
+  }
+  on.lineWidth = 1
+  on.strokeStyle = grid
+  on.stroke()
+}
+
+function takeAbove(on: Drawing, { plot, crest }: SpectrumLayout, db: Float32Array): void {
+  const stride = (plot.right - plot.left) / crest.length
+  for (const [band, x] of crest.entries()) {
+    on.clearRect(x - stride / 2, plot.top, stride, levelToY(plot, db[band]!) - plot.top)
+  }
+}
+
+function drawCrest(on: Drawing, { plot, crest }: SpectrumLayout, { accent }: Look, db: Float32Array): void {
+  on.beginPath()
+  for (const [band, x] of crest.entries()) on.lineTo(x, levelToY(plot, db[band]!))
+  on.globalAlpha = 0.5
+  on.lineWidth = 0.7
+  on.strokeStyle = accent
+  on.stroke()
+  on.globalAlpha = 1
 }

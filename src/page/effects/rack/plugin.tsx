@@ -30,7 +30,7 @@ interface PluginProps extends PanelProps {
 const LINES: Readonly<Record<ProcessorId, string>> = {
   eq: '立体声 · 4 段均衡',
   tube: '立体声 · 电子管染色',
-  compressor: '立体声 · 自动增益补偿',
+  compressor: '立体声 · 总线压缩',
 }
 
 /** The frame that all effects share: a view of the settings, which answers each control with an edit of them. */

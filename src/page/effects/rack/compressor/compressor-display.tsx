@@ -40,7 +40,7 @@ export function CompressorDisplay({ value, live }: DisplayProps) {
           <dt>{t('压缩比')}</dt>
           <dd>{ratio.toFixed(1)} : 1</dd>
         </dl>
-        <p>{t(active ? '自动增益补偿 · 附加增益独立可调' : '处理器已旁通')}</p>
+        <p>{t(active ? '附加增益独立可调' : '处理器已旁通')}</p>
       </section>
     </div>
   )
