@@ -48,9 +48,7 @@ function assertCapacity(entries: readonly unknown[], sizeOf: (entry: unknown) =>
   let text = 0
   for (const [index, entry] of entries.entries()) {
     bytes += sizeOf(entry) + (index > 0 ? 1 : 0)
-    if (bytes > MAX_CATALOG_SERIALIZED_BYTES) {
-      throw new Error(LYRICS_CATALOG_FULL)
-    }
+    if (bytes > MAX_CATALOG_SERIALIZED_BYTES) throw new Error(LYRICS_CATALOG_FULL)
     text += lyricTextLength(entry)
     if (text > MAX_CATALOG_TEXT) throw new Error('歌词库文字总量超过上限，请先移除不需要的歌词')
   }

@@ -52,7 +52,7 @@ export function Messages({ page: { locked, notice, problem } }: { page: LyricsPa
       {notice && <p role="status">{notice}</p>}
       {problem && (
         <p className="failure" role="alert">
-          {t(problem)}
+          {problem}
         </p>
       )}
     </>

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { mergeLyricsCatalog } from '#shared/lyrics/catalog'
 import type { LyricsImportFailure, LyricsImportResult } from '#shared/lyrics/import'
 import { type LyricsDocument, MAX_OFFSET_MS } from '#shared/lyrics/records'
@@ -52,6 +52,16 @@ export function useLyricsPage() {
   const link = (song: Song, document: LyricsDocument | undefined) =>
     lyrics.onBindings([{ projectId: song.projectId, trackId: song.card.id, lyrics: document }])
 
+  // One function for thousands of rows, which are not drawn again for another one.
+  const remove = useCallback(
+    ({ id }: LyricsDocument) => {
+      const { catalog } = lyrics.library.state.get()
+      const entries = catalog.entries.filter((entry) => entry.id !== id)
+      void lyrics.library.change({ ...catalog, entries })
+    },
+    [lyrics],
+  )
+
   return {
     catalog,
     songs,
@@ -59,7 +69,8 @@ export function useLyricsPage() {
     /** Nothing may be written now. */
     busy: !loaded || saving || importing || locked,
     notice,
-    problem: problem || error,
+    /** In the operator's language, since it names files. */
+    problem: problem || t(error),
 
     setEnabled: (enabled: boolean) => void lyrics.library.change({ ...catalog, enabled }),
 
@@ -70,7 +81,7 @@ export function useLyricsPage() {
       try {
         await takeIn(result)
       } catch (failure) {
-        setProblem((failure instanceof Error && failure.message) || '歌词导入失败')
+        setProblem(t((failure instanceof Error && failure.message) || '歌词导入失败'))
       } finally {
         setImporting(false)
       }
@@ -102,9 +113,7 @@ export function useLyricsPage() {
       return true
     },
 
-    remove({ id }: LyricsDocument): void {
-      void lyrics.library.change({ ...catalog, entries: catalog.entries.filter((entry) => entry.id !== id) })
-    },
+    remove,
   }
 }
 
