@@ -1,7 +1,8 @@
 import type { PortableShowSettings } from '#shared/packages/settings'
 import type { Project } from '#shared/show/records'
 import type { ShowPackageMedia } from '../format/manifest'
-import { coreProject } from './fields'
+import { encodeProjectContent, PROJECT_CONTENT_EXTENSION } from './shows/split'
+import { encodeTrackOptions, TRACK_OPTIONS_EXTENSION } from './shows/track-options'
 
 /** Shows with all that they have, and the settings that go along with them. */
 export interface ShowContent {
@@ -20,7 +21,13 @@ export interface ManifestContent extends ShowContent {
  */
 export function encodeContent(
   { projects }: ShowContent,
-  _media: readonly ShowPackageMedia[],
+  media: readonly ShowPackageMedia[],
 ): ManifestContent {
-  return { projects: projects.map(coreProject) }
+  const { projects: core, extension: content } = encodeProjectContent(projects, media)
+  const options = encodeTrackOptions(projects)
+  const extensions = {
+    ...(options && { [TRACK_OPTIONS_EXTENSION]: options }),
+    ...(content && { [PROJECT_CONTENT_EXTENSION]: content }),
+  }
+  return { projects: core, ...(Object.keys(extensions).length > 0 && { extensions }) }
 }

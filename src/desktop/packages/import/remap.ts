@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { clearedLoudness } from '#shared/effects/loudness-fields'
+import { hasRenderedLoudness } from '#shared/media/compatibility'
 import type { ImportedMedia } from '#shared/media/records'
 import { normalizeProjectMarkerLinks, remapMarkerLinks } from '#shared/show/markers/marker-links'
 import {
@@ -13,7 +15,6 @@ import { repairFields } from '#shared/show/saved/card-rules'
 import { normalizeCueProject } from '#shared/show/shows'
 import { patched } from '#shared/values'
 import { t } from '../../text/localization'
-import { legacyRenderedLoudness, NO_LOUDNESS } from '../content/loudness'
 
 /** The files of a package as they lie in the store now, by the identifiers that the package has for them. */
 export type MediaMap = ReadonlyMap<string, ImportedMedia>
@@ -67,9 +68,10 @@ function connected(card: AudioTrack, media: MediaMap, categoryIds: Ids): AudioTr
   // A gain only fits the sound on which it was measured.
   const keepsLoudness =
     file.id === card.mediaId &&
-    (card.loudnessMeasurementMediaId === card.mediaId || legacyRenderedLoudness(card))
+    (card.loudnessMeasurementMediaId === card.mediaId ||
+      (hasRenderedLoudness(card) && card.originalMediaId !== undefined))
   return patched<AudioTrack>(card, {
-    ...(!keepsLoudness && NO_LOUDNESS),
+    ...(!keepsLoudness && clearedLoudness),
     mediaId: file.id,
     src: file.url,
     originalMediaId: original?.id,
