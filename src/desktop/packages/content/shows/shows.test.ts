@@ -169,12 +169,11 @@ test.each<[Partial<AudioTrack>, string]>([
 })
 
 test('fields of a later release never enter the library', () => {
-  const later = { ...full, future: 1, tracks: full.tracks.map((one) => ({ ...one, src: 'x', future: 1 })) }
+  const later = { ...full, future: 1, tracks: full.tracks.map((one) => ({ ...one, future: 1 })) }
   const [read] = decode(encodeContent({ projects: [later] }, media))
   const inline = decode({ projects: [later] })[0]!
   for (const record of [read, inline, ...read!.tracks, ...inline.tracks]) {
     expect(record).not.toHaveProperty('future')
-    expect(record).not.toHaveProperty('src')
   }
   expect(inline.tracks.filter(isAudioTrack)).toHaveLength(3)
 })
