@@ -98,7 +98,7 @@ function ShowPackageContent(props: ShowPackageDialogProps) {
       closeLabel={busy ? (exports ? null : t(HIDE)) : undefined}
       onClose={onClose}
     >
-      <div className="package-body">
+      <div className="dialog-body">
         <p className="soft">{t(lead)}</p>
         {exports && <ExportKind disabled={busy} isFolder={isFolder} onChoose={setFolder} />}
         {!preview && <Placeholder mode={mode} busy={busy} />}
@@ -127,13 +127,13 @@ function ShowPackageContent(props: ShowPackageDialogProps) {
             onToggle={(id) => setWanted(toggled(wanted, id))}
           />
         )}
-        {error && (
-          <p className="package-error" role="alert">
-            <Icon name="failed" />
-            {t(error)}
-          </p>
-        )}
       </div>
+      {error && (
+        <p className="row dialog-error" role="alert">
+          <Icon name="failed" />
+          <span>{t(error)}</span>
+        </p>
+      )}
       <footer>
         <p className="note" role="status">
           {preview ? t('{0} 个演出 · {1} 首音乐', [shows.length, tracks]) : t('音乐与编排完整保留')}

@@ -1,4 +1,4 @@
-import type { Observable } from '#shared/observable'
+import { type Observable, observable } from '#shared/observable'
 import type { OutputEffects } from '../effects/output-fx'
 import type { Player } from '../player/player'
 import { createExports, type ShowExports } from './exporting'
@@ -22,6 +22,12 @@ export function createPackages(player: Player, subjects: { effects: OutputEffect
   const { close: closeExport, ...exports } = createExports(packaging)
   const { close: closeImport, ...imports } = createImports(packaging, subjects)
 
+  // Progress changes nothing of what is allowed, and comes many times a second.
+  const held = observable('')
+  state.subscribe(() => {
+    const { work, mode, importsSettings } = state.get()
+    held.set([work, mode, importsSettings].join())
+  })
   player.guards.add(
     {
       start: () => (state.get().importsSettings ? { message: '正在导入本机设置，请完成后播放。' } : null),
@@ -30,7 +36,7 @@ export function createPackages(player: Player, subjects: { effects: OutputEffect
       imports: () => (state.get().work || state.get().mode ? 'transfer' : null),
       busy: () => state.get().work !== null,
     },
-    [state],
+    [held],
   )
 
   return {
