@@ -29,12 +29,20 @@ test('answers cross unchanged, and refusals with their prefix', async () => {
     const asked = link.request('ask', 'one', undefined)
     const { words, value: args } = unpack(sent.at(-1)!)
     expect(args).toEqual(['one'])
-    end.receive(pack(['answer', words[0]!], value))
+    end.receive(pack(['answer', words[0]!], value), true)
     expect(await asked).toEqual(value)
   }
   const refused = link.request('state:save')
-  end.receive(pack(['refused', unpack(sent.at(-1)!).words[0]!], '磁盘已满'))
+  end.receive(pack(['refused', unpack(sent.at(-1)!).words[0]!], '磁盘已满'), true)
   await expect(refused).rejects.toThrow("Error invoking remote method 'state:save': Error: 磁盘已满")
+})
+
+test('a long answer comes in pieces', async () => {
+  const link = start()
+  const asked = link.request('ask')
+  const text = pack(['answer', unpack(sent.at(-1)!).words[0]!], ['a long', 'text'])
+  for (const [at, piece] of [...text].entries()) end.receive(piece, at === text.length - 1)
+  expect(await asked).toEqual(['a long', 'text'])
 })
 
 test('page scripts find no way to the host', () => {
@@ -61,9 +69,9 @@ test('a handler that fails keeps no event from the others, and one that left hea
     throw new Error('broken')
   })
   const leave = link.on('event', (value) => heard.push(value))
-  end.receive(pack(['event', 'event'], [1]))
+  end.receive(pack(['event', 'event'], [1]), true)
   leave()
-  end.receive(pack(['event', 'event'], [2]))
+  end.receive(pack(['event', 'event'], [2]), true)
   expect(heard).toEqual([1])
   expect(reported).toHaveBeenCalledTimes(2)
 })

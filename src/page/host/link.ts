@@ -15,7 +15,8 @@ export interface LinkStart {
 
 /** What the host calls in the page; only the host holds it. */
 export interface LinkEnd {
-  receive(text: string): void
+  /** A long text comes in pieces, one right after the other. */
+  receive(piece: string, isLast: boolean): void
   file(batch: number, index: number): object | undefined
 }
 
@@ -69,9 +70,12 @@ export function createLink(start: LinkStart, carry: (address: string) => Carrier
     else asked?.resolve(value)
   }
 
+  const pieces: string[] = []
   const end: LinkEnd = {
-    receive(text) {
-      const { words, value } = unpack(text)
+    receive(piece, isLast) {
+      pieces.push(piece)
+      if (!isLast) return
+      const { words, value } = unpack(pieces.splice(0).join(''))
       const [kind, name] = words as [string, string]
       if (kind !== 'event') return answer(Number(name), kind === 'refused', value)
       for (const handler of [...(handlers.get(name) ?? [])]) {

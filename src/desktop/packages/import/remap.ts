@@ -77,6 +77,9 @@ function connected(card: AudioTrack, media: MediaMap, categoryIds: Ids): AudioTr
     originalMediaId: original?.id,
     originalSrc: original?.url,
     standbyCategoryId: categoryIds.get(card.standbyCategoryId ?? ''),
+    // Stored music has its levels here, and the check brings them: they would be most of the answer.
+    waveform: undefined,
+    waveformDetail: undefined,
     monitorOutput: undefined,
     status: 'ready',
     error: undefined,

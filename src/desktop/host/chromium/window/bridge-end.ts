@@ -1,8 +1,12 @@
 import { CARRIER, FILE_PATHS, pack, packArguments, unpack } from '#shared/host/messages'
+import { cutText } from '#shared/text/cut'
 import type { Asker, HostBridge, PageId } from '../../host'
 import type { Session } from '../browser/connection'
 import type { Scripts } from '../scripts'
 import type { Documents } from './documents'
+
+/** Holds the page up for a few milliseconds. */
+const PIECE_LENGTH = 32 * 1024
 
 type RequestHandler = Parameters<HostBridge['handle']>[1]
 type MessageHandler = Parameters<HostBridge['listen']>[1]
@@ -104,17 +108,22 @@ export class BridgeEnd {
     return handler(asker, ...args)
   }
 
+  /** In pieces, since a long text would hold the page up for as long as it takes to arrive. */
   #post(link: string | null, text: string): void {
     if (!link) return
-    this.#parts.session
-      .call('Runtime.callFunctionOn', {
-        objectId: link,
-        functionDeclaration: 'function (text) { this.receive(text) }',
-        arguments: [{ value: text }],
-        silent: true,
-      })
-      // The document has gone meanwhile.
-      .catch(() => {})
+    for (let rest = text; rest !== ''; ) {
+      const piece = cutText(rest, PIECE_LENGTH)
+      rest = rest.slice(piece.length)
+      this.#parts.session
+        .call('Runtime.callFunctionOn', {
+          objectId: link,
+          functionDeclaration: 'function (piece, isLast) { this.receive(piece, isLast) }',
+          arguments: [{ value: piece }, { value: rest === '' }],
+          silent: true,
+        })
+        // The document has gone meanwhile.
+        .catch(() => {})
+    }
   }
 
   /** The page's end keeps the files of a batch at hand while they are looked up here. */
