@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { clearedLoudness } from '#shared/effects/loudness-fields'
+import { normalizeProjectLyrics } from '#shared/lyrics/card-lyrics'
 import { hasRenderedLoudness } from '#shared/media/compatibility'
 import type { ImportedMedia } from '#shared/media/records'
 import { normalizeProjectMarkerLinks, remapMarkerLinks } from '#shared/show/markers/marker-links'
@@ -26,7 +27,7 @@ const newIds = (records: readonly { readonly id: string }[], prefix: string): Id
 
 /** A show of a package as a new show of this library. Its categories and cards keep their order. */
 export function remapImportedProject(given: Project, media: MediaMap): Project {
-  const project = normalizeProjectMarkerLinks(normalizeCueProject(given))
+  const project = normalizeProjectMarkerLinks(normalizeProjectLyrics(normalizeCueProject(given)))
   const cardIds = newIds(project.tracks, 'track')
   const categoryIds = newIds(project.categories, 'category')
   const categories = project.categories.map((category) => ({
