@@ -19,6 +19,7 @@ import type { MediaTools } from './media-tools'
 import { MediaCollector } from './store/collector'
 import { cleanupImportTemps } from './store/import-files'
 import { cleanupTemporaryMedia } from './store/left-overs'
+import { LoopSounds } from './store/loop-sounds'
 import { MediaStore } from './store/media-store'
 import type { StoredMedia } from './store/records'
 
@@ -53,6 +54,7 @@ export class MediaLibrary {
   readonly tools: MediaTools
   readonly checks: MediaChecks
   readonly copies: PlaybackCopies
+  readonly loopSounds: LoopSounds
   readonly sessions = new AudioImportTasks()
   readonly grants = new DropFileGrants()
   readonly batches: AudioImportBatches
@@ -96,6 +98,7 @@ export class MediaLibrary {
     }
     this.checks = new MediaChecks(this.tools)
     this.copies = new PlaybackCopies(this.tools, this.checks)
+    this.loopSounds = new LoopSounds({ resolve: (id) => this.store.resolve(id) })
     this.batches = new AudioImportBatches({
       discover: (paths, options) => discover(this.tools, paths, { ...options, traced: true }),
       importBatch: (paths, report, options) =>

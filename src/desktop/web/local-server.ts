@@ -11,6 +11,7 @@ import { sendFile, sendHtml, sendStream, sendText } from './answers'
 import { errorPage } from './error-page'
 import { commonHeaders, contentPolicy, SESSION_HEADER } from './headers'
 import { type Invitation, Invitations } from './invitation'
+import { serveLoop } from './loop-stream'
 import { type MediaSource, serveMedia } from './media'
 import {
   type Caption,
@@ -117,7 +118,10 @@ async function answer(session: Session, request: IncomingMessage, response: Serv
     }
     const url = new URL(request.url ?? '/', session.origin)
     if (url.pathname.startsWith('/media/')) {
-      return await serveMedia(request, response, url.pathname.slice('/media/'.length), session.media)
+      const mediaId = url.pathname.slice('/media/'.length)
+      const loop = url.searchParams.get('loop')
+      if (loop !== null) return await serveLoop(request, response, mediaId, loop, session.media)
+      return await serveMedia(request, response, mediaId, session.media)
     }
     if (url.pathname === '/__ombrix_error') {
       const detail = url.searchParams.get('detail') || '本地播放器界面加载失败。'

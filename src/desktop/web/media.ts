@@ -5,14 +5,8 @@ import { type FileIdentity, sameFile } from '../media/file-identity'
 import { errorCode } from '../storage/files'
 import { sendFile, sendText } from './answers'
 import { commonHeaders } from './headers'
+import type { LoopSamples } from './loop-stream'
 import { parseRange } from './range'
-
-/**
- * The browser opens six connections, and keeps each until it has read its answer. Of a long one it leaves the rest
- * unread while its buffer is full, and the seventh card would stay silent. What is as short as this it always reads
- * to the end, and then it asks for the next piece.
- */
-const ANSWER_BYTES = 512 * 1024
 
 export interface ServedMedia {
   path: string
@@ -31,6 +25,8 @@ export interface MediaFailure {
 
 export interface MediaSource {
   resolve(mediaId: string): ServedMedia | null | Promise<ServedMedia | null>
+  /** The medium's samples, where they can be served again and again. */
+  loopSamples(mediaId: string): Promise<LoopSamples | null>
   failed(failure: MediaFailure): void
 }
 
@@ -70,7 +66,7 @@ export async function serveMedia(
   const { size } = status
   const isChecked = media.verification !== undefined && sameFile(media.verification, status)
   const asked = request.headers.range
-  const range = asked === undefined ? undefined : parseRange(asked, size, ANSWER_BYTES)
+  const range = asked === undefined ? undefined : parseRange(asked, size)
   if (range === null) {
     report({ stage: 'range', errno: 'INVALID_RANGE', httpStatus: 416 })
     response.writeHead(416, { ...commonHeaders(), 'Content-Range': `bytes */${size}` }).end()

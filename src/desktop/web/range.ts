@@ -5,10 +5,17 @@ export interface ByteRange {
 }
 
 /**
- * Reads a Range header against the size of the file; null for anything but one usable range. One that is open at
- * its end gets at most `openBytes`.
+ * The browser opens six connections, and keeps each until it has read its answer. Of a long one it leaves the rest
+ * unread while its buffer is full, and the seventh card would stay silent. What is as short as this it always reads
+ * to the end, and then it asks for the next piece.
  */
-export function parseRange(header: string, size: number, openBytes = size): ByteRange | null {
+const ANSWER_BYTES = 512 * 1024
+
+/**
+ * Reads a Range header against the size of the file; null for anything but one usable range. A range that is open at
+ * its end gets a short answer.
+ */
+export function parseRange(header: string, size: number): ByteRange | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header) ?? []
   if (first === undefined || last === undefined) return null
   if (first === '' && last !== '') {
@@ -17,7 +24,7 @@ export function parseRange(header: string, size: number, openBytes = size): Byte
     return { start: Math.max(0, size - length), end: size - 1 }
   }
   const start = Number(first)
-  const end = last === '' ? start + openBytes - 1 : Number(last)
+  const end = last === '' ? start + ANSWER_BYTES - 1 : Number(last)
   const usable = Number.isSafeInteger(start) && Number.isSafeInteger(end) && start <= end && start < size
   return usable ? { start, end: Math.min(end, size - 1) } : null
 }

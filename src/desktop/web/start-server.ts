@@ -13,6 +13,7 @@ export async function startServer(context: DesktopContext): Promise<void> {
     caption: context.host.info.features.titleBar ? 'page' : 'system',
     media: {
       resolve: (mediaId) => context.media.resolve(mediaId),
+      loopSamples: (mediaId) => context.media.loopSounds.samples(mediaId),
       failed: (failure) => diagnostics.record('media.read-failed', failure, true),
     },
     log,

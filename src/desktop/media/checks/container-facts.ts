@@ -4,12 +4,13 @@ import type { CheckNote } from '../store/records'
 import type { AudioDecodeResult } from './analyser'
 import { id3Length } from './id3-tag'
 import { readingRanges } from './positioned-reads'
-import { isWave, readWaveFacts } from './wave-container'
+import { isWave, readWaveFacts, type WaveSamples } from './wave-container'
 
 export interface WavFacts {
   kind: 'wav'
   /** Only of PCM formats. */
   frames?: number
+  samples?: WaveSamples
   sampleRate: number
   diagnostics: CheckNote[]
 }

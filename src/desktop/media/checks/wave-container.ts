@@ -30,6 +30,19 @@ interface Format {
   sampleRate: number
   blockAlign: number
   isPcm: boolean
+  /** As the file has it. */
+  body: Buffer
+}
+
+/** The samples of a WAV that lie in one piece and can be used as they are. */
+export interface WaveSamples {
+  /** The body of the format chunk. */
+  format: Buffer
+  sampleRate: number
+  /** Where the first one lies in the file. */
+  at: number
+  frames: number
+  frameBytes: number
 }
 
 /**
@@ -50,6 +63,7 @@ export async function readWaveFacts(file: RangeReader, head: Buffer): Promise<Wa
   let sizes: LargeSizes | undefined
   let format: Format | undefined
   const dataLengths: number[] = []
+  let firstData = 0
   const declaredSize = head.readUInt32LE(4)
   if (!isLarge && declaredSize !== UNSPECIFIED) compareSize(BigInt(declaredSize))
 
@@ -93,6 +107,7 @@ export async function readWaveFacts(file: RangeReader, head: Buffer): Promise<Wa
       format ??= await readFormat(file, body, length)
     } else if (id === 'data') {
       if (isLarge && !sizes) throw incomplete()
+      if (dataLengths.length === 0) firstData = body
       dataLengths.push(length)
     }
     if (length % 2 === 1 && body + length === file.size) note({ code: 'wav_missing_padding' })
@@ -101,13 +116,14 @@ export async function readWaveFacts(file: RangeReader, head: Buffer): Promise<Wa
 
   const audioBytes = dataLengths.reduce((sum, length) => sum + length, 0)
   if (!format || audioBytes === 0 || (isLarge && !sizes)) throw incomplete()
-  const { sampleRate, blockAlign, isPcm } = format
+  const { sampleRate, blockAlign, isPcm, body: formatBody } = format
   const facts: WavFacts = { kind: 'wav', sampleRate, diagnostics: [...notes.values()] }
   if (!isPcm) return facts
   if (dataLengths.some((length) => length % blockAlign !== 0)) throw incomplete()
   const frames = audioBytes / blockAlign
   if (sizes?.samples && sizes.samples !== frames) throw incomplete()
-  return { ...facts, frames }
+  const samples = { format: formatBody, sampleRate, at: firstData, frames, frameBytes: blockAlign }
+  return { ...facts, frames, ...(dataLengths.length === 1 && { samples }) }
 }
 
 async function readLargeSizes(
@@ -149,5 +165,5 @@ async function readFormat(file: RangeReader, at: number, length: number): Promis
   const isConsistent =
     channels > 0 && sampleRate > 0 && bits > 0 && blockAlign === channels * Math.ceil(bits / 8)
   if (isPcm && !isConsistent) throw incomplete()
-  return { sampleRate, blockAlign, isPcm }
+  return { sampleRate, blockAlign, isPcm, body }
 }
