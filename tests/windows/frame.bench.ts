@@ -29,7 +29,11 @@ beforeAll(async () => {
   await writeFile(media, Buffer.alloc(MEDIA_BYTES, 1))
   server = await startLocalServer({
     buildFolder,
-    media: { resolve: async () => ({ path: media, mimeType: 'audio/wav' }), failed: () => {} },
+    media: {
+      resolve: async () => ({ path: media, mimeType: 'audio/wav' }),
+      loopSamples: async () => null,
+      failed: () => {},
+    },
     caption: 'system',
     log: () => {},
   })

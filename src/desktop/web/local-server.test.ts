@@ -4,8 +4,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { FileIdentity } from '../media/file-identity'
+import { formatChunk } from '../media/testing/wav'
 import { SESSION_HEADER } from './headers'
 import { type LocalServer, startLocalServer } from './local-server'
+import type { LoopSamples } from './loop-stream'
 import type { MediaFailure } from './media'
 
 const SONG = 'a'.repeat(64)
@@ -14,6 +16,7 @@ const BROKEN = 'c'.repeat(64)
 const bytes = Buffer.from(Array.from({ length: 300 }, (_, at) => at % 256))
 
 let folder: string
+let loop: LoopSamples
 let server: LocalServer
 let checked: FileIdentity | undefined
 const failed = vi.fn<(failure: MediaFailure) => void>()
@@ -38,6 +41,10 @@ beforeAll(async () => {
   await write('server/index.js', `export { default } from './index.mjs'`)
   await write('server/package.json', '{"type":"module"}')
   await write('song.mp3', bytes)
+  loop = {
+    ...{ path: join(folder, 'song.mp3'), format: formatChunk().body, sampleRate: 8000 },
+    ...{ at: 100, frames: 50, frameBytes: 4 },
+  }
   await write('huge.wav', Buffer.alloc(8 * 1024 * 1024))
   server = await startLocalServer({
     buildFolder: folder,
@@ -51,6 +58,7 @@ beforeAll(async () => {
           return { path: join(folder, 'song.mp3'), mimeType: 'audio/mpeg', verification: checked }
         return id === 'd'.repeat(64) ? { path: join(folder, 'huge.wav') } : null
       },
+      loopSamples: async (id) => (id === SONG ? loop : null),
       failed,
     },
   })
@@ -137,6 +145,30 @@ test('a long song comes in short answers, so that none of them holds a connectio
   expect(await from(size - 10)).toBe(10)
 })
 
+test('a range of a song is repeated for a day, wherever the browser reads', async () => {
+  const path = `/media/${SONG}?loop=10-13`
+  const pass = bytes.subarray(140, 152)
+  const start = await ask(path, { range: 'bytes=0-199' })
+  expect(start.headers['cache-control']).toBe('no-store')
+  const head = start.body.indexOf('data') + 8
+  const size = head + 24 * 60 * 60 * 8000 * 4
+  expect(start.headers['content-range']).toBe(`bytes 0-199/${size}`)
+  expect(start.body.subarray(head).equals(Buffer.alloc(200 - head, pass))).toBe(true)
+
+  const later = await ask(path, { range: `bytes=${head + 12_000_005}-${head + 12_000_104}` })
+  expect(later.body.equals(Buffer.alloc(105, pass).subarray(5))).toBe(true)
+  const end = await ask(path, { range: `bytes=${size - 3}-` })
+  expect(end.body.equals(pass.subarray(9))).toBe(true)
+})
+
+test.each(['', '3', '10-10', '13-10', '10-51', '-1-5', '1.5-3', '0-50-60'])(
+  'the range "%s" is no loop',
+  async (range) => {
+    const answer = await ask(`/media/${SONG}?loop=${range}`, { range: 'bytes=0-' })
+    expect(answer.status).toBe(404)
+  },
+)
+
 test('the browser keeps a song only as it was checked', async () => {
   const kept = async () => (await ask(`/media/${SONG}`)).headers['cache-control']
   expect(await kept()).toBe('no-store')
@@ -220,7 +252,7 @@ test('the port of the last run is taken again, and another one when it is gone',
     buildFolder: folder,
     caption: 'system' as const,
     log: () => {},
-    media: { resolve: () => null, failed },
+    media: { resolve: () => null, loopSamples: async () => null, failed },
   }
   const beside = await startLocalServer({ ...options, preferredPort: server.port })
   expect(beside.port).not.toBe(server.port)

@@ -19,6 +19,7 @@ async function deck(...times: number[]) {
   let fails = 0
   const links = attachMarkerLinkPlayback(media as unknown as HTMLAudioElement, {
     timer: clock.timer,
+    position: () => media.currentTime,
     getState: (): MarkerLinkState => state,
     onTrigger({ time }, context) {
       fired.push({ time, at: clock.now(), late: media.currentTime - time, context })

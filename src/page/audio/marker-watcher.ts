@@ -12,14 +12,7 @@ import { MarkerTimer, SAME_POSITION } from './marker-timer'
 /** What the watcher reads and hears of a deck's media element. */
 export type MarkerMedia = Pick<
   HTMLMediaElement,
-  | 'currentTime'
-  | 'paused'
-  | 'ended'
-  | 'seeking'
-  | 'playbackRate'
-  | 'readyState'
-  | 'addEventListener'
-  | 'removeEventListener'
+  'paused' | 'ended' | 'seeking' | 'playbackRate' | 'readyState' | 'addEventListener' | 'removeEventListener'
 >
 
 export interface MarkerLinkState {
@@ -42,6 +35,8 @@ export interface MarkerTriggerContext {
 }
 
 export interface MarkerLinkOptions {
+  /** Where the card is, in seconds of its file. */
+  readonly position: () => number
   readonly getState: () => MarkerLinkState | null | undefined
   readonly onTrigger: (link: WaveformMarkerLink, context: MarkerTriggerContext) => unknown
   readonly onError?: (error: unknown) => void
@@ -123,7 +118,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
   constructor(media: MarkerMedia, options: MarkerLinkOptions) {
     this.#media = media
     this.#options = options
-    this.#timer = new MarkerTimer(options.timer, () => media.currentTime)
+    this.#timer = new MarkerTimer(options.timer, options.position)
     const handlers = {
       playing: () => this.#onPlaying(),
       pause: () => this.#onPause(),
@@ -164,7 +159,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
     // A cue range that was changed before this pass is no seek within it.
     this.#seen = null
     this.#plan('begin')
-    this.#pendingStart = Number.isFinite(position) ? position : this.#media.currentTime
+    this.#pendingStart = Number.isFinite(position) ? position : this.#options.position()
     this.#wakeSoon()
   }
 
@@ -375,7 +370,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
       this.#block()
       return
     }
-    const position = this.#media.currentTime
+    const position = this.#options.position()
     if (!this.#hasLinks(state)) {
       this.#timer.clear()
       this.#lastPosition = position
@@ -454,7 +449,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
   /** At the end of a cycle: fires what lies between the last step and the out point. */
   #reachOutPoint(state: MarkerLinkState): void {
     if (this.#pendingStart !== null || this.#rebase || this.#intent === 'seek') return
-    if (this.#lastPosition === null || !(this.#media.currentTime >= state.cueOut - END_TOLERANCE)) return
+    if (this.#lastPosition === null || !(this.#options.position() >= state.cueOut - END_TOLERANCE)) return
     this.#lastPosition = state.cueOut
     this.#dispatch(this.#gate.advance(this.#sample(state, state.cueOut), state.links ?? NO_LINKS).triggers)
   }

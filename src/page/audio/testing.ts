@@ -4,7 +4,7 @@ import { testCard } from '../testing/card'
 import { createTestEnv } from '../testing/env'
 import { createDeck } from './decks/create'
 import type { OutputBus } from './decks/deck'
-import { confirmEnvelope, openEnvelope } from './decks/gain'
+import { confirmEnvelope, openEnvelope } from './decks/envelope'
 import { createAudioEngine } from './engine'
 
 /** An engine on test devices, which can sound cards the way the Player does. */

@@ -3,13 +3,10 @@ import { playDecoder } from '../../../src/page/audio/decks/begin'
 import { createDeck } from '../../../src/page/audio/decks/create'
 import type { Deck, OutputBus } from '../../../src/page/audio/decks/deck'
 import { disposeDeck } from '../../../src/page/audio/decks/disposal'
-import {
-  applyDeckSettings,
-  confirmEnvelope,
-  scheduleCueEnvelope,
-  stopDeckWithFade,
-} from '../../../src/page/audio/decks/gain'
+import { confirmEnvelope, scheduleCueEnvelope } from '../../../src/page/audio/decks/envelope'
 import { loopDeckSmoothly, seekDeckSmoothly } from '../../../src/page/audio/decks/seek'
+import { applyDeckSettings } from '../../../src/page/audio/decks/settings'
+import { stopDeckWithFade } from '../../../src/page/audio/decks/stopping'
 import { createAudioEngine } from '../../../src/page/audio/engine'
 import { attachMarkerLinkPlayback } from '../../../src/page/audio/marker-watcher'
 import { attachSpectrum } from '../../../src/page/audio/meters/spectrum-drawing'
@@ -137,6 +134,7 @@ const page = {
     page.fired[id] = fired
     deck.markerPlayback = attachMarkerLinkPlayback(deck.audio, {
       timer: env.timer,
+      position: () => deck.position,
       getState: () => ({
         links,
         cueIn: 0,

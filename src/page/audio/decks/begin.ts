@@ -1,6 +1,6 @@
 import type { Track } from '#shared/show/records'
-import type { Deck } from './deck'
-import { openEnvelope } from './gain'
+import { type Deck, HAVE_FUTURE_DATA } from './deck'
+import { openEnvelope } from './envelope'
 
 const LOOK_MS = 2
 /** More than a media element rounds its position. */
@@ -29,12 +29,26 @@ async function playWithinLimit({ audio, timer }: Deck): Promise<void> {
  */
 export async function playDecoder(deck: Deck, track: Track): Promise<void> {
   const { audio, timer } = deck
-  const from = audio.currentTime
+  const from = deck.position
   const inSilence = openEnvelope(deck, track)
   await playWithinLimit(deck)
   for (let waited = 0; inSilence && waited < LONGEST_WAIT_MS; waited += LOOK_MS) {
-    if (Math.abs(audio.currentTime - from) > MOVED_SECONDS || audio.paused || audio.error) break
+    if (Math.abs(deck.position - from) > MOVED_SECONDS || audio.paused || audio.error) break
     await new Promise<void>((resolve) => timer(LOOK_MS, resolve))
   }
   if (audio.error) throw new Error(audio.error.message)
+}
+
+/** True once per start, when the deck really sounds. */
+export function confirmPlaybackHistory(deck: Deck): boolean {
+  const sounds =
+    !deck.disposed &&
+    !deck.pending &&
+    !deck.stopRequest &&
+    deck.playRequested &&
+    !deck.audio.paused &&
+    deck.audio.readyState >= HAVE_FUTURE_DATA
+  if (!sounds || deck.playedGeneration === deck.generation) return false
+  deck.playedGeneration = deck.generation
+  return true
 }

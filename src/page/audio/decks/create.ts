@@ -1,9 +1,9 @@
 import type { Track } from '#shared/show/records'
 import type { AudioHost, PageEnv } from '../../env'
-import { attempt } from '../graph'
 import { createTrackChannelRouter } from './channel-router'
 import type { Deck, OutputBus } from './deck'
-import { applyDecoderSettings, HELD_SECONDS, playbackSettingsKey } from './gain'
+import { createDecoder } from './decoder'
+import { playbackSettingsKey } from './gain'
 
 export interface DeckOptions {
   audio: AudioHost
@@ -22,34 +22,37 @@ export interface DeckOptions {
  * Opens a card's file on a bus, silent and idle. The owner installs the handlers of the media element
  * and `armCueEnd`, and puts the deck into the engine's map. Throws when the stages cannot be wired.
  */
-export function createDeck(options: DeckOptions): Deck {
-  const { context, track } = options
-  const audio = options.audio.newMedia(track.src)
-  applyDecoderSettings(audio, track)
-  audio.preload = 'auto'
-  audio.volume = 1
-  const source = context.createMediaElementSource(audio)
+export function createDeck({ audio, env, context, destination, track, ...options }: DeckOptions): Deck {
   const envelope = context.createGain()
   envelope.gain.value = 0
-  const held = context.createDelay(2 * HELD_SECONDS)
-  // Whole frames, or each sample would be blended with its neighbour.
-  held.delayTime.value = Math.round(HELD_SECONDS * context.sampleRate) / context.sampleRate
   const channelRouter = createTrackChannelRouter(context, track.channelMode)
+  const { position } = options
+  let decoder: Deck['decoder']
   try {
-    source.connect(channelRouter.input)
-    channelRouter.output.connect(held).connect(envelope)
-    envelope.connect(options.destination)
+    channelRouter.output.connect(envelope)
+    envelope.connect(destination)
+    decoder = createDecoder({ audio, context, into: channelRouter.input, track, position })
   } catch (error) {
-    attempt(() => source.disconnect())
+    envelope.disconnect()
     channelRouter.dispose()
     throw error
   }
-  audio.currentTime = options.position
   return {
-    audio,
-    source,
+    decoder,
+    get audio() {
+      return this.decoder.audio
+    },
+    get position() {
+      return this.decoder.position
+    },
+    get pass() {
+      return this.decoder.pass
+    },
+    moveTo(place) {
+      this.decoder.moveTo(place)
+    },
     envelope,
-    timer: options.env.timer,
+    timer: env.timer,
     channelRouter,
     outputBus: options.outputBus,
     sourceUrl: track.src,

@@ -3,6 +3,7 @@ import type { Track } from '#shared/show/records'
 import type { PageEnv } from '../../env'
 import type { MarkerLinkPlayback } from '../marker-watcher'
 import type { TrackChannelRouter } from './channel-router'
+import type { Decoder } from './decoder'
 
 /** From this ready state on, a media element can go on playing. */
 export const HAVE_FUTURE_DATA = 3
@@ -31,8 +32,15 @@ export interface SeekTransition {
  * A deck never changes its file: another file gets another deck.
  */
 export interface Deck {
+  decoder: Decoder
+  /** The decoder's element. */
   readonly audio: HTMLAudioElement
-  readonly source: AudioNode
+  /** Where the card is, in seconds of its file. */
+  readonly position: number
+  /** How often its loop has turned by itself. */
+  readonly pass: number
+  /** Puts a silent card somewhere else. */
+  moveTo(position: number): void
   /** The only gain of the card: created at 0, driven by the functions in gain.ts and seek.ts. */
   readonly envelope: GainNode
   readonly timer: PageEnv['timer']

@@ -1,21 +1,15 @@
 import { describe, expect, it, vi } from 'vitest'
 import { testCard } from '../../testing/card'
 import { createTestEngine } from '../testing'
+import { confirmPlaybackHistory } from './begin'
+import { HELD_SECONDS } from './decoder'
 import { trimIdleDecks } from './disposal'
-import {
-  applyDeckSettings,
-  confirmEnvelope,
-  confirmPlaybackHistory,
-  continueCueEnvelope,
-  HELD_SECONDS,
-  openEnvelope,
-  setDeckLoudnessEnabled,
-  stopDeckWithFade,
-  trackForDeck,
-  trackGain,
-} from './gain'
+import { confirmEnvelope, continueCueEnvelope, openEnvelope } from './envelope'
+import { trackForDeck, trackGain } from './gain'
 import { PausedSeekPositions } from './paused-positions'
 import { loopDeckSmoothly, seekDeckSmoothly } from './seek'
+import { applyDeckSettings, setDeckLoudnessEnabled } from './settings'
+import { stopDeckWithFade } from './stopping'
 
 describe('gain of a card', () => {
   const measured = {

@@ -1,22 +1,10 @@
 import { attempt } from '../graph'
 import { whenAudioTimePassed } from '../params'
 import type { Deck } from './deck'
-import { HELD_SECONDS, silenceDeck } from './gain'
+import { HELD_SECONDS, releaseMedia } from './decoder'
+import { silenceDeck } from './envelope'
 
 const LOOK_MS = 4
-
-const MEDIA_HANDLERS = [
-  'ontimeupdate',
-  'onplaying',
-  'onpause',
-  'onended',
-  'onerror',
-  'onstalled',
-  'oncanplay',
-  'onwaiting',
-  'onseeked',
-  'onseeking',
-] as const
 
 /**
  * Releases decoder and download of a deck for good, and its stages as soon as its last sound has faded there; the
@@ -35,17 +23,13 @@ export function disposeDeck(deck: Deck): void {
   deck.endTimer?.()
   deck.endTimer = null
 
-  const { audio } = deck
-  for (const handler of MEDIA_HANDLERS) audio[handler] = null
+  const { decoder } = deck
   attempt(() => silenceDeck(deck))
-  attempt(() => audio.pause())
-  attempt(() => audio.removeAttribute('src'))
-  // Without a source, loading again makes the element drop its decoder and its download.
-  attempt(() => audio.load())
+  releaseMedia(decoder.audio)
   const { context } = deck.envelope
   const silent = context.currentTime + HELD_SECONDS
   whenAudioTimePassed(context, deck.timer, silent, { pollMs: LOOK_MS, standing: 'run' }, () => {
-    attempt(() => deck.source.disconnect())
+    decoder.disconnect()
     deck.channelRouter?.dispose()
     deck.channelRouter = undefined
     attempt(() => deck.envelope.disconnect())
@@ -66,7 +50,7 @@ export function trimIdleDecks(
   for (const [id, deck] of idle) {
     if (excess <= 0) return
     if (id === keepId) continue
-    positions.set(id, deck.audio.currentTime || 0)
+    positions.set(id, deck.position || 0)
     decks.delete(id)
     disposeDeck(deck)
     excess -= 1

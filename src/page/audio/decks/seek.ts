@@ -4,16 +4,9 @@ import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFall, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
-import {
-  cancelRamp,
-  cueLeft,
-  HELD_SECONDS,
-  heardNow,
-  playbackSettingsKey,
-  RISE_SECONDS,
-  scheduleCueEnvelope,
-  scheduleTail,
-} from './gain'
+import { HELD_SECONDS } from './decoder'
+import { cancelRamp, cueLeft, heardNow, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
+import { playbackSettingsKey } from './gain'
 import { OLD_PLACE_SECONDS } from './rest'
 
 /** Dip to silence before the decoder moves. */
@@ -118,7 +111,7 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
   const arrived = (): boolean => {
     if (transition.phase !== 'seeking' || audio.seeking || deck.waiting) return false
     if (audio.readyState < HAVE_FUTURE_DATA) return false
-    const advance = audio.currentTime - target
+    const advance = deck.decoder.played
     const played = (context.currentTime - committedAt) * safePlaybackRate(audio.playbackRate)
     return advance >= -ARRIVAL_WINDOW && advance <= Math.max(ARRIVAL_WINDOW, played + 0.1)
   }
@@ -154,7 +147,7 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
     )
     try {
       move.announce()
-      audio.currentTime = target
+      deck.moveTo(target)
     } catch {
       fail()
       return

@@ -2,7 +2,7 @@ import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { sequentialInCategory } from '#shared/show/order/sequences'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { clamp } from '#shared/values'
-import { cancelRamp, silenceDeck } from '../../audio/decks/gain'
+import { cancelRamp, silenceDeck } from '../../audio/decks/envelope'
 import type { PlayerCore } from '../core/core'
 import type { CommandOps } from '../core/ops'
 import { commitPosition, seekSounding } from '../decks/moved-positions'
@@ -140,7 +140,7 @@ export function createCommands(core: PlayerCore): CommandOps {
         cancelRamp(deck)
         silenceDeck(deck)
         deck.audio.pause()
-        deck.audio.currentTime = target
+        deck.moveTo(target)
       }
       seeks.set(track, bus, target)
       commitPosition(core, track, bus, target)

@@ -1,5 +1,5 @@
 import { isAudioTrack } from '#shared/show/records'
-import { setDeckLoudnessEnabled } from '../../audio/decks/gain'
+import { setDeckLoudnessEnabled } from '../../audio/decks/settings'
 import type { PlayerCore } from '../core/core'
 import type { StateOps } from '../core/ops'
 

@@ -14,12 +14,12 @@ export function createCuePoints(core: PlayerCore): CuePointOps {
       if (deck && !deck.audio.paused) {
         // A seek that hasn't left yet goes to the newest in point by itself.
         const leaves = deck.seekTransition?.phase === 'fading-out'
-        if (deck.audio.currentTime < position && !leaves) seekSounding(core, track, deck, position)
+        if (deck.position < position && !leaves) seekSounding(core, track, deck, position)
         return
       }
       if (deck) {
         deck.markerPlayback?.beforeSeek()
-        deck.audio.currentTime = position
+        deck.moveTo(position)
       }
       seeks.delete(id)
       commitPosition(core, track, ops.deckOutputBus(id), position)
@@ -27,7 +27,7 @@ export function createCuePoints(core: PlayerCore): CuePointOps {
 
     noteEndByHand(id, out) {
       const deck = engine.decks.get(id)
-      if (deck && deck.audio.currentTime >= out - MANUAL_END) memory.manualEnds.set(id, deck.generation)
+      if (deck && deck.position >= out - MANUAL_END) memory.manualEnds.set(id, deck.generation)
     },
   }
 }

@@ -2,14 +2,8 @@ import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import type { Deck } from '../../audio/decks/deck'
-import {
-  cancelRamp,
-  continueCueEnvelope,
-  playbackSettingsKey,
-  scheduleCueEnvelope,
-  silenceDeck,
-  trackForDeck,
-} from '../../audio/decks/gain'
+import { cancelRamp, continueCueEnvelope, scheduleCueEnvelope, silenceDeck } from '../../audio/decks/envelope'
+import { playbackSettingsKey, trackForDeck } from '../../audio/decks/gain'
 import { loopDeckSmoothly } from '../../audio/decks/seek'
 import { observeMediaDiagnostics, recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import { type PlayerCore, primaryOf } from '../core/core'
@@ -46,7 +40,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     clearEnd()
     if (!isCurrent() || audio.paused || deck.waiting || deck.seekTransition?.phase === 'seeking') return
     const track = heard()
-    const left = isEmptyRange(track) ? 0 : cueEnd(track) - audio.currentTime
+    const left = isEmptyRange(track) ? 0 : cueEnd(track) - deck.position
     if (left <= CUE_END_TOLERANCE) {
       reachCueBoundary(track)
       return
@@ -96,7 +90,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
   function rewind(track: Track): void {
     silenceDeck(deck)
     audio.pause()
-    audio.currentTime = cueStart(track)
+    deck.moveTo(cueStart(track))
     ops.removePlaying(id)
   }
 
@@ -113,7 +107,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
 
   audio.ontimeupdate = on(() => {
     const track = heard()
-    if (!audio.paused && audio.currentTime >= cueEnd(track) - CUE_END_TOLERANCE) reachCueBoundary(track)
+    if (!audio.paused && deck.position >= cueEnd(track) - CUE_END_TOLERANCE) reachCueBoundary(track)
   })
 
   audio.onseeking = on(() => {
@@ -154,7 +148,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
 
   function keepInterrupted(): void {
     const track = latest()
-    const position = Number.isFinite(audio.currentTime) ? audio.currentTime : cueStart(track)
+    const position = deck.position
     recordPlaybackDiagnostic(
       'media.unexpected-pause',
       { trackId: id, position, readyState: audio.readyState },
@@ -199,7 +193,7 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     const { generation } = deck
     deck.markerPlayback?.loop()
     silenceDeck(deck)
-    audio.currentTime = cueStart(track)
+    deck.moveTo(cueStart(track))
     beginPass(track)
     audio.play().catch(() => {
       if (isCurrent() && deck.generation === generation) {

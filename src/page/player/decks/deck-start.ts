@@ -1,7 +1,8 @@
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import type { Deck } from '../../audio/decks/deck'
-import { confirmEnvelope, playbackSettingsKey, silenceDeck, trackForDeck } from '../../audio/decks/gain'
+import { confirmEnvelope, silenceDeck } from '../../audio/decks/envelope'
+import { playbackSettingsKey, trackForDeck } from '../../audio/decks/gain'
 import { restDecoder } from '../../audio/decks/rest'
 import type { PlayerCore } from '../core/core'
 
@@ -25,10 +26,9 @@ export function beginDeck(
   track: Track,
   start: DeckStart,
 ): number {
-  const { audio } = deck
   const cueIn = cueStart(track)
   const cueOut = cueEnd(track)
-  const outside = audio.currentTime < cueIn || audio.currentTime >= cueOut
+  const outside = deck.position < cueIn || deck.position >= cueOut
   const afresh = start.restart || (!start.resumePaused && (deck.playedGeneration === undefined || outside))
   const newPass = afresh || deck.markerPlayback?.needsBegin()
 
@@ -45,10 +45,10 @@ export function beginDeck(
   const chosen = start.position !== undefined && start.position < cueOut ? start.position : cueIn
   const moves = start.position !== undefined || start.restart || outside
   // A decoder that stands there already is not disturbed: it would only sound later.
-  if (moves && audio.currentTime !== chosen) audio.currentTime = chosen
-  deck.midway = Math.abs(audio.currentTime - cueIn) > SAME_PLACE_SECONDS
-  if (newPass) deck.markerPlayback?.begin(audio.currentTime)
-  else deck.markerPlayback?.resume(audio.currentTime)
+  if (moves && deck.position !== chosen) deck.moveTo(chosen)
+  deck.midway = Math.abs(deck.position - cueIn) > SAME_PLACE_SECONDS
+  if (newPass) deck.markerPlayback?.begin(deck.position)
+  else deck.markerPlayback?.resume(deck.position)
   moments.tell('starting', { id: track.id, bus: deck.outputBus, afresh })
   return deck.generation
 }

@@ -1,9 +1,9 @@
 import { cueStart } from '#shared/show/cue-range'
 import { isAudioTrack, type Track } from '#shared/show/records'
+import { confirmPlaybackHistory } from '../../audio/decks/begin'
 import { createDeck } from '../../audio/decks/create'
 import type { Deck, OutputBus } from '../../audio/decks/deck'
 import { disposeDeck } from '../../audio/decks/disposal'
-import { confirmPlaybackHistory } from '../../audio/decks/gain'
 import type { PlayerCore } from '../core/core'
 import type { DeckOps } from '../core/ops'
 import { watchDeck } from './deck-events'
@@ -42,7 +42,7 @@ export function createDecks(core: PlayerCore): DeckOps {
       if (bus === 'monitor' && !requestedBus) return null
 
       if (existing) {
-        memory.resumePositions.set(id, existing.audio.currentTime || 0)
+        memory.resumePositions.set(id, existing.position)
         engine.decks.delete(id)
         disposeDeck(existing)
         ops.removePlaying(id)

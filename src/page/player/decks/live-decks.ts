@@ -1,5 +1,5 @@
 import { isAudioTrack } from '#shared/show/records'
-import { applyDeckSettings } from '../../audio/decks/gain'
+import { applyDeckSettings } from '../../audio/decks/settings'
 import type { PlayerCore } from '../core/core'
 
 /** A card that is edited while it sounds is heard as edited: its channels, fades, level, speed, points and loop. */

@@ -12,9 +12,7 @@ const STEPS_PER_SECOND = 20
 export function publishPositions({ env, store, library, engine, clock, ops, scope }: PlayerCore): void {
   const read = (id: string) => {
     const deck = engine.decks.get(id)
-    return deck && !deck.disposed && !deck.audio.paused && library.track(id)
-      ? deck.audio.currentTime
-      : undefined
+    return deck && !deck.disposed && !deck.audio.paused && library.track(id) ? deck.position : undefined
   }
 
   /** A paused card of the monitor output keeps its place in the transport, as the primary card does. */

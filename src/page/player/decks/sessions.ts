@@ -29,7 +29,7 @@ export function createSessions(core: PlayerCore): SessionOps {
         live && !live.disposed && live.sourceUrl === track.src && live.outputBus === outputBus ? live : null
       const kept = memory.pausedPlayback.get(id)
       const paused = kept?.sourceUrl === track.src && kept.outputBus === outputBus ? kept : null
-      const position = deck?.audio.currentTime ?? paused?.position ?? 0
+      const position = deck?.position ?? paused?.position ?? 0
       const session = { track, deck, position, outputBus }
       if (deck && !deck.audio.ended && (!deck.audio.paused || (!deck.pending && deck.playRequested))) {
         return { ...session, sounding: !deck.pending && !deck.audio.paused }

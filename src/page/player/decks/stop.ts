@@ -1,7 +1,8 @@
 import { cueStart } from '#shared/show/cue-range'
 import type { Deck, StopMode } from '../../audio/decks/deck'
 import { disposeDeck, trimIdleDecks } from '../../audio/decks/disposal'
-import { stopDeckWithFade, trackForDeck } from '../../audio/decks/gain'
+import { trackForDeck } from '../../audio/decks/gain'
+import { stopDeckWithFade } from '../../audio/decks/stopping'
 import { BUSES, type PlayerCore, primaryOf } from '../core/core'
 import type { StopOps } from '../core/ops'
 import { abandonDeck } from './deck-start'
@@ -60,7 +61,7 @@ export function createStops(core: PlayerCore): StopOps {
     const goesOn = !deck.audio.paused || (deck.playRequested && !deck.pending) || wasPaused
     const paused =
       mode === 'pause' && deck.stopRequest?.mode !== 'rewind' && goesOn
-        ? { sourceUrl: deck.sourceUrl, position: deck.audio.currentTime, outputBus: deck.outputBus }
+        ? { sourceUrl: deck.sourceUrl, position: deck.position, outputBus: deck.outputBus }
         : null
     if (paused) memory.pausedPlayback.set(id, paused)
     if (primaryOf(store.get(), deck.outputBus) === id) ops.retainSelectedProgress(id, deck.outputBus)
@@ -70,7 +71,7 @@ export function createStops(core: PlayerCore): StopOps {
     const finished = (how: StopMode) => {
       if (engine.decks.get(id) !== deck) return
       seeks.delete(id)
-      const position = deck.audio.currentTime
+      const position = deck.position
       memory.resumePositions.set(id, position)
       if (paused && memory.pausedPlayback.get(id) === paused) {
         if (how === 'pause') memory.pausedPlayback.set(id, { ...paused, position })
@@ -150,7 +151,7 @@ export function createStops(core: PlayerCore): StopOps {
         for (const [id, deck] of engine.decks) {
           if (deck.outputBus !== 'monitor') continue
           memory.pausedPlayback.delete(id)
-          memory.resumePositions.set(id, deck.audio.currentTime || 0)
+          memory.resumePositions.set(id, deck.position)
           disposeDeck(deck)
           engine.decks.delete(id)
           ops.removePlaying(id)
@@ -166,7 +167,7 @@ export function createStops(core: PlayerCore): StopOps {
         for (const [id, deck] of engine.decks) {
           abandonDeck(deck)
           const track = library.track(id)
-          deck.audio.currentTime = track ? cueStart(track) : 0
+          deck.moveTo(track ? cueStart(track) : 0)
           moments.tell('stopped', { id, bus: deck.outputBus })
         }
         store.set({ playingIds: [] })

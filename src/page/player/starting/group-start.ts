@@ -161,7 +161,7 @@ class GroupStart {
   #fail(member: Member, reason: string, error: unknown): void {
     if (!this.#owns(member)) return
     abandonDeck(member.deck)
-    member.deck.audio.currentTime = cueStart(member.track)
+    member.deck.moveTo(cueStart(member.track))
     this.#markFailed(member.track, reason, error)
   }
 
@@ -199,6 +199,6 @@ class GroupStart {
     const scope = memory.playbackLists.get(id)?.navigationScope ?? ops.captureNavigationScope(next.track)
     ops.commitShowNavigation(id, scope, 'main')
     if (selection.primaryId === id) ops.setTransportMonitorId(null)
-    ops.turnPrimary(id, next.deck.audio.currentTime || 0)
+    ops.turnPrimary(id, next.deck.position)
   }
 }

@@ -49,6 +49,7 @@ export function createMarkerLinks(core: PlayerCore): MarkerOps {
       if (deck.markerPlayback || !library.track(id)?.waveformMarkerLinks?.length) return
       deck.markerPlayback = attachMarkerLinkPlayback(deck.audio, {
         timer: env.timer,
+        position: () => deck.position,
         getState() {
           const latest = library.track(id)
           const track = latest && trackForDeck(deck, ops.scheduledTrack(latest))

@@ -1,7 +1,7 @@
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
 import { playDecoder, StartTimeout } from '../../audio/decks/begin'
 import type { Deck } from '../../audio/decks/deck'
-import { silenceDeck } from '../../audio/decks/gain'
+import { silenceDeck } from '../../audio/decks/envelope'
 import { decoderRested } from '../../audio/decks/rest'
 import { isBusyDeck, type PlayerCore, primaryOf } from '../core/core'
 import type { Command } from '../core/moments'
@@ -141,13 +141,13 @@ function stillWanted({ library }: PlayerCore, start: StartRequest, deck: Deck, g
 function followUntilNewerSounds({ store, ops }: PlayerCore, { id, bus }: StartRequest, deck: Deck): void {
   if (ops.readPlaybackSession(primaryOf(store.get(), bus))) return
   if (bus === 'monitor') store.set({ monitorPrimaryId: id })
-  else ops.turnPrimary(id, deck.audio.currentTime || 0)
+  else ops.turnPrimary(id, deck.position)
 }
 
 function takeTransport({ store, memory, clock, ops }: PlayerCore, start: StartRequest, deck: Deck): void {
   const { id, bus, options } = start
   const scope = memory.playbackLists.get(id)?.navigationScope ?? start.scope
-  const position = deck.audio.currentTime || 0
+  const position = deck.position
   const selected = store.get().selection.primaryId === id
   if (!start.preserveAnchor && !options.resumePaused) {
     ops.commitShowNavigation(id, scope, bus, options.navigationIntent?.generation, start.selection)

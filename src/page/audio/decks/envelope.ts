@@ -1,0 +1,145 @@
+import { safePlaybackRate } from '#shared/audio/playback-rate'
+import { cueEnd } from '#shared/show/cue-range'
+import type { Track } from '#shared/show/records'
+import { audioNow, holdParam, scheduleFadeDown, setParam } from '../params'
+import { type Deck, HAVE_FUTURE_DATA } from './deck'
+import { HELD_SECONDS } from './decoder'
+import { applyDecoderSettings, trackGain } from './gain'
+
+/** Ramp to silence where a card without a fade-out is cut: its out point, or the end of a loop's pass. */
+const CUT_SECONDS = 0.005
+/** The ramp has ended this long before the out point, where the decoder may be stopped or turned back. */
+const CUT_MARGIN_SECONDS = 0.004
+/** Rise where the sound may begin in the middle of a wave. */
+export const RISE_SECONDS = 0.005
+/** Shortest glide of a re-planned envelope to its new level. */
+const SETTLE_SECONDS = 0.03
+
+/** A length that may come out of a damaged file. */
+export const seconds = (value: number) => (Number.isFinite(value) ? Math.max(0, value) : 0)
+
+/** Whether the sound goes on where the card ends. */
+const isCut = (track: Track) => track.loop || cueEnd(track) < track.duration - 0.01
+
+/** When the sound that the decoder gives now reaches the envelope. */
+export const heardNow = (context: BaseAudioContext) => audioNow(context) + HELD_SECONDS
+
+/** Ends what the envelope does, at once or later. */
+export function cancelRamp(deck: Deck, from = deck.envelope.context.currentTime): void {
+  deck.seekTransition?.cancel()
+  deck.rampToken += 1
+  deck.rampTimer?.()
+  deck.rampTimer = null
+  holdParam(deck.envelope.gain, from)
+}
+
+/** Silence at once, without a click: the sound that is still held fades out, whatever happens to the decoder. */
+export function silenceDeck(deck: Deck): void {
+  cancelRamp(deck)
+  const { gain, context } = deck.envelope
+  if (gain.value === 0) {
+    setParam(gain, 0, context.currentTime)
+    return
+  }
+  const now = audioNow(context)
+  gain.setValueAtTime(gain.value, now)
+  gain.linearRampToValueAtTime(0, now + HELD_SECONDS)
+}
+
+/** What is left of the card, in real seconds. */
+export function cueLeft(deck: Deck, track: Track) {
+  const rate = safePlaybackRate(track.playbackRate)
+  const { position } = deck
+  const remaining = Math.max(0, cueEnd(track) - position) / rate
+  const fadeOut = Math.min(seconds(track.fadeOut) / rate, remaining)
+  const cut = fadeOut === 0 && isCut(track) ? CUT_SECONDS + CUT_MARGIN_SECONDS : 0
+  /** Until the card's end begins to be heard. */
+  const body = Math.max(0, remaining - fadeOut - cut)
+  return { rate, position, remaining, fadeOut, cut, body, gain: trackGain(track, deck.loudnessEnabled) }
+}
+
+/** Schedules how the sound ends: the fade-out, or a short ramp where it is cut. */
+export function scheduleTail(param: AudioParam, now: number, left: ReturnType<typeof cueLeft>): void {
+  const { fadeOut, cut, body, gain } = left
+  if (fadeOut > 0) {
+    scheduleFadeDown(param, gain, 0, now + body, fadeOut)
+  } else if (cut > 0) {
+    param.setValueAtTime(gain, now + body)
+    param.linearRampToValueAtTime(0, now + body + CUT_SECONDS)
+  }
+}
+
+/**
+ * Opens the envelope just before the decoder starts: an element may report its start after its first
+ * samples, and the attack of a card would be cut off. A fade-in counts from here, too, unless the decoder has to
+ * wait for its data. A decoder at rest gets its speed back, and sounds. Answers whether the sound has to rise from
+ * silence.
+ */
+export function openEnvelope(deck: Deck, track: Track): boolean {
+  const { audio, envelope, midway } = deck
+  cancelRamp(deck)
+  deck.fadeIn = null
+  const inSilence = track.fadeIn > 0 || midway
+  if (inSilence && !midway && audio.readyState >= HAVE_FUTURE_DATA) {
+    scheduleCueEnvelope(deck, track)
+  } else {
+    const level = inSilence ? 0 : trackGain(track, deck.loudnessEnabled)
+    setParam(envelope.gain, level, envelope.context.currentTime)
+  }
+  applyDecoderSettings(audio, track)
+  return inSilence
+}
+
+/** Plans the envelope again once the decoder moves: it may have woken a moment later than its fade-in. */
+export function confirmEnvelope(deck: Deck, track: Track): void {
+  const fade = deck.fadeIn
+  if (!fade) {
+    scheduleCueEnvelope(deck, track, deck.midway ? RISE_SECONDS : 0)
+    return
+  }
+  const { gain: param, context } = deck.envelope
+  const now = heardNow(context)
+  cancelRamp(deck, now)
+  const left = cueLeft(deck, track)
+  const { rate, position, gain } = left
+  const soon = position + RISE_SECONDS * rate
+  if (soon < fade.until) {
+    const level = (gain * (soon - fade.from)) / (fade.until - fade.from)
+    param.linearRampToValueAtTime(Math.max(0, level), now + RISE_SECONDS)
+  }
+  param.linearRampToValueAtTime(gain, now + Math.max(RISE_SECONDS, (fade.until - position) / rate))
+  scheduleTail(param, now, left)
+}
+
+/** Plans the whole envelope from the current position to the out point; `rise` is its shortest fade-in. */
+export function scheduleCueEnvelope(deck: Deck, track: Track, rise = 0, silence = 0): void {
+  const { gain: param, context } = deck.envelope
+  const now = heardNow(context)
+  const start = now + silence
+  cancelRamp(deck, start)
+  const left = cueLeft(deck, track)
+  const { rate, position, body, gain } = left
+  const fadeIn = Math.min(Math.max(rise, seconds(track.fadeIn) / rate), Math.max(0, body - silence))
+  deck.fadeIn = fadeIn > 0 ? { from: position, until: position + fadeIn * rate } : null
+  setParam(param, fadeIn > 0 ? 0 : gain, start)
+  if (fadeIn > 0) param.linearRampToValueAtTime(gain, start + fadeIn)
+  scheduleTail(param, now, left)
+}
+
+/** Plans the envelope of a sounding deck again, from the level it has and without a new fade-in. */
+export function continueCueEnvelope(deck: Deck, track: Track): void {
+  cancelRamp(deck)
+  const { gain: param, context } = deck.envelope
+  const now = heardNow(context)
+  const left = cueLeft(deck, track)
+  const { rate, position, remaining, body, gain } = left
+  const from = param.value
+  if (body < remaining && body <= 0.0005) {
+    scheduleFadeDown(param, from, 0, now, remaining)
+    return
+  }
+  const fadeInLeft = Math.max(0, (deck.fadeIn?.until ?? 0) - position) / rate
+  param.setValueAtTime(from, now)
+  param.linearRampToValueAtTime(gain, now + Math.min(body, Math.max(SETTLE_SECONDS, fadeInLeft)))
+  scheduleTail(param, now, left)
+}

@@ -1,0 +1,31 @@
+import type { Track } from '#shared/show/records'
+import type { Deck } from './deck'
+import { continueCueEnvelope, silenceDeck } from './envelope'
+import { applyDecoderSettings, playbackSettingsKey, trackForDeck } from './gain'
+
+/** True when the deck's loudness gate changed; a deck that was up to date stays up to date. */
+export function setDeckLoudnessEnabled(deck: Deck, track: Track, enabled: boolean): boolean {
+  if (deck.disposed || deck.loudnessEnabled === enabled) return false
+  const heard = trackForDeck(deck, track)
+  const upToDate = deck.appliedSettings === playbackSettingsKey(heard, deck.loudnessEnabled)
+  deck.loudnessEnabled = enabled
+  if (upToDate) deck.appliedSettings = playbackSettingsKey(heard, enabled)
+  const sounds = !deck.audio.paused && !deck.pending && !deck.isFadingOut && !deck.stopRequest
+  if (sounds && !deck.seekTransition) continueCueEnvelope(deck, heard)
+  return true
+}
+
+/** Makes a deck follow its card after an edit; nothing happens while it is up to date. */
+export function applyDeckSettings(deck: Deck, track: Track): void {
+  const heard = trackForDeck(deck, track)
+  const key = playbackSettingsKey(heard, deck.loudnessEnabled)
+  if (deck.disposed || deck.appliedSettings === key) return
+  deck.appliedSettings = key
+  applyDecoderSettings(deck.audio, heard)
+  if (deck.audio.paused) {
+    if (!deck.pending) silenceDeck(deck)
+  } else if (!deck.isFadingOut && !deck.pending && !deck.seekTransition) {
+    continueCueEnvelope(deck, heard)
+  }
+  deck.armCueEnd()
+}

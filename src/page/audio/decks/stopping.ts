@@ -1,0 +1,94 @@
+import { safePlaybackRate } from '#shared/audio/playback-rate'
+import { cueEnd, cueStart } from '#shared/show/cue-range'
+import type { Track } from '#shared/show/records'
+import { audioNow, scheduleFadeDown, whenAudioTimePassed } from '../params'
+import type { Deck, StopMode, StopRequest } from './deck'
+import { cancelRamp, seconds, silenceDeck } from './envelope'
+
+/** A ramp of at most this length is a switch. */
+const INSTANT_SECONDS = 0.01
+/** A second stop shortens a running fade only by more than this. */
+const SHORTENING_MARGIN = 0.001
+
+/** Fades the envelope out; `onDone` is called once, when the audio clock has reached the end of the fade. */
+function fadeAway(deck: Deck, length: number, onDone: () => void): void {
+  if (length <= INSTANT_SECONDS) {
+    silenceDeck(deck)
+    onDone()
+    return
+  }
+  cancelRamp(deck)
+  const token = deck.rampToken
+  const { gain, context } = deck.envelope
+  const now = audioNow(context)
+  scheduleFadeDown(gain, gain.value, 0, now, length)
+  deck.rampTimer = whenAudioTimePassed(
+    context,
+    deck.timer,
+    now + length,
+    { pollMs: 4, standing: 'run' },
+    () => {
+      if (deck.rampToken !== token) return
+      deck.rampTimer = null
+      onDone()
+    },
+  )
+}
+
+/**
+ * Stops a deck with a fade that never runs past the out point. Stops pressed during the fade join it:
+ * `onStopped` is called once, with the mode that held at the end.
+ */
+export function stopDeckWithFade(
+  deck: Deck,
+  track: Track | undefined,
+  fadeSeconds: number,
+  mode: StopMode,
+  onStopped: (mode: StopMode) => void,
+  shortenExisting = false,
+): void {
+  if (deck.disposed) return
+  if (mode === 'rewind') deck.markerPlayback?.cancel()
+  else deck.markerPlayback?.pause()
+
+  const { audio } = deck
+  const now = deck.envelope.context.currentTime
+  const remaining = track ? Math.max(0, cueEnd(track) - deck.position) : 0
+  const silent = deck.pending || audio.paused || audio.ended
+  const fade = silent ? 0 : Math.min(seconds(fadeSeconds), remaining / safePlaybackRate(audio.playbackRate))
+  const deadline = now + fade
+
+  const running = deck.stopRequest
+  if (running && fadeSeconds > 0) {
+    if (mode === 'rewind') running.mode = 'rewind'
+    if (shortenExisting && deadline < running.deadline - SHORTENING_MARGIN) {
+      running.deadline = deadline
+      deck.isFadingOut = fade > INSTANT_SECONDS
+      fadeAway(deck, fade, running.finish)
+    }
+    return
+  }
+
+  deck.generation += 1
+  const generation = deck.generation
+  deck.pending = false
+  deck.waiting = false
+  const request: StopRequest = {
+    mode,
+    deadline,
+    finish: () => {
+      if (deck.disposed || deck.generation !== generation || deck.stopRequest !== request) return
+      deck.stopRequest = undefined
+      deck.playRequested = false
+      deck.isFadingOut = false
+      silenceDeck(deck)
+      audio.pause()
+      if (request.mode === 'rewind') deck.moveTo(track ? cueStart(track) : 0)
+      onStopped(request.mode)
+    },
+  }
+  deck.stopRequest = request
+  deck.markerPlayback?.refresh()
+  deck.isFadingOut = fade > INSTANT_SECONDS
+  fadeAway(deck, fade, request.finish)
+}
