@@ -21,3 +21,11 @@ export function serviceAddress(
   if (!secure || username || password || search || hash) return null
   return origin + pathname.replace(/\/+$/, '')
 }
+
+/** An installed program has them always; a development run reports nothing unless it is asked to. */
+export function shouldEnableOnlineServices({
+  host,
+  environment,
+}: Pick<DesktopContext, 'host' | 'environment'>): boolean {
+  return host.info.packaged || environment.OMBRIX_ONLINE_ENABLE === '1'
+}

@@ -5,6 +5,8 @@ import { StandbyDestinationDialog } from '../editing/dialogs/standby-dialog'
 import { ProFxWindows } from '../effects/rack/windows/fx-windows'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
+import { StartupMessage } from '../online/startup-message'
+import { useStartupMessage } from '../online/use-startup-message'
 import { PackageWindow } from '../packages/package-window'
 import { TransferProgress } from '../packages/transfer-progress'
 import { usePackages } from '../packages/use-packages'
@@ -14,7 +16,6 @@ import { NOT_SAVED } from '../player/shows/saving'
 import { useDerived, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { SupportDialog } from '../settings/support-dialog'
-import { useStartupMessage } from '../settings/use-startup-message'
 import { StageWindows } from '../stage/boards/boards'
 import { ProgramSheet } from '../stage/programme/program-sheet'
 import { t } from '../text/i18n'
@@ -36,13 +37,22 @@ export function MainWindow() {
   const uiScale = usePlayerState((state) => state.uiScale)
   const showLocked = usePlayerState((state) => state.showLocked)
   const activeProjectId = usePlayerState((state) => state.activeProjectId)
-  const { splash } = useStartupMessage(restored, desktop?.ombrixDesktop)
+  const atWork = usePlayerState(
+    ({ showLocked, playingIds, importBusy }) => showLocked || playingIds.length > 0 || importBusy,
+  )
+  const { splash, message, ...news } = useStartupMessage(restored, atWork, desktop?.ombrixDesktop)
   const menuOpen = usePlayerState((state) => state.settingsTab !== null)
 
   return (
     <>
       {splash && <StartupSplash />}
-      <AppShell platform={platform} covered={splash} scale={uiScale} showLocked={showLocked}>
+      {message && <StartupMessage message={message} onClose={news.dismiss} onSnooze={news.snoozeThisWeek} />}
+      <AppShell
+        platform={platform}
+        covered={splash || message !== null}
+        scale={uiScale}
+        showLocked={showLocked}
+      >
         <ErrorNotice />
         <DropHint />
         {menuOpen && (
