@@ -21,12 +21,12 @@ async function openService() {
     root,
     logLevel: 'error',
   })
-  return (await module.openDemoService()).address
+  return module.openDemoService()
 }
 
 await runTool(async () => {
   const { build } = await import('./build.mjs')
-  const service = process.argv.includes('service') ? { OMBRIX_SERVICE: await openService() } : {}
+  const service = process.argv.includes('service') ? await openService() : {}
   let player = null
   let running = ''
 
