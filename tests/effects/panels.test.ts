@@ -83,7 +83,13 @@ test('a panel that was pulled out works with mouse, touch and keys, while the ma
   // A new window lies under those that were touched.
   await panel(page, '均衡器').getByRole('button', { name: '关闭均衡器窗口' }).click()
   await openPanel('压缩器')
-  await panel(page, '压缩器').getByRole('button', { name: '弹出' }).click()
+  // Pulled over the edge by its title.
+  const title = (await panel(page, '压缩器').getByText('OUTPUT INSERT').boundingBox())!
+  await page.mouse.move(title.x, title.y)
+  await page.mouse.down()
+  await page.mouse.move(300, 300)
+  await page.mouse.move(-20, 300)
+  await page.mouse.up()
   const child = await app.window('OCOMP')
   const knob = child.getByRole('slider', { name: '阈值' })
   const value = async () => Number(await knob.getAttribute('aria-valuenow'))
@@ -101,6 +107,11 @@ test('a panel that was pulled out works with mouse, touch and keys, while the ma
   await expect
     .poll(() => child.getByRole('meter', { name: '压缩增益衰减' }).getAttribute('aria-valuenow'))
     .not.toBe('0')
+
+  // Closed there, it doesn't come back here, and goes on sounding.
+  await child.close()
+  await expect.poll(() => page.locator('.pro-floating-window').count()).toBe(0)
+  expect((await saved()).compressor).toMatchObject({ enabled: true, threshold: -33 })
 })
 
 async function swipe(session: CDPSession, what: Locator, down: number): Promise<void> {

@@ -5,9 +5,10 @@ import { play, stop } from './transport-scenes'
 const EFFECTS = ['eq', 'tube', 'compressor', 'spectrum'] as const
 type Effect = (typeof EFFECTS)[number]
 
-async function openPicker(page: Page): Promise<void> {
+async function openPicker(page: Page) {
   await page.click('.feature-row button:has-text("FX")')
   await page.locator('.fx-picker').waitFor()
+  return () => page.keyboard.press('Escape')
 }
 
 /** Plays, opens panels and switches them on. */
@@ -37,13 +38,18 @@ const open =
 export const EFFECTS_SCENES: readonly Scene[] = [
   {
     name: 'fx-picker',
-    async arrange(page) {
-      await openPicker(page)
-      return () => page.keyboard.press('Escape')
-    },
+    arrange: openPicker,
+  },
+  {
+    name: 'fx-picker-small-scale-150',
+    width: 1040,
+    height: 700,
+    scale: 150,
+    arrange: openPicker,
   },
   ...EFFECTS.map((effect) => ({ name: `fx-${effect}`, arrange: open(effect) })),
   { name: 'fx-all', arrange: open(...EFFECTS) },
   { name: 'fx-scale-150', scale: 150, arrange: open('eq') },
   { name: 'fx-small', width: 1040, height: 700, arrange: open('eq') },
+  { name: 'fx-small-scale-150', width: 1040, height: 700, scale: 150, arrange: open('compressor') },
 ]

@@ -157,6 +157,11 @@ const CASES: [where: string, html: string, keys: Record<string, string>][] = [
     { ArrowLeft: 'page', ArrowDown: 'page', 'Shift+ArrowRight': `${WAVEFORM_ZOOM} 1`, PageDown: 'onNext' },
   ],
   [
+    'a knob of an effect',
+    `<div class="effect-panel" ${EXEMPT}><div role="slider" tabindex="0" id="here"></div></div>`,
+    { PageDown: 'page', 'Shift+ArrowRight': 'page', q: 'page', Escape: 'page', ' ': 'onSpace' },
+  ],
+  [
     'the inspector',
     `<div class="inspector" ${EXEMPT}><button id="here"></button></div>`,
     { Escape: 'onEscape', ' ': 'onSpace', Enter: 'page', q: 'page', PageDown: 'page' },
