@@ -1,9 +1,7 @@
 // @vitest-environment jsdom
-import { act } from 'react'
-import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { PlayerProvider } from '../../player/use-player'
 import { TestAnalyser } from '../../testing/audio-graph'
+import { createPage } from '../../testing/draw'
 import { go } from '../../testing/player'
 import { ProStereoMeter } from './pro-stereo-meter'
 import { attachSpectrum } from './spectrum-drawing'
@@ -71,17 +69,9 @@ test('a spectrum reads the sound only while it shows some, and says why it shows
 })
 
 test('the rail shows peaks on one scale with all meters, and its lamps outlive the sound', async () => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const player = await go({ cards: [{ name: 'song' }] })
-  const root = createRoot(document.body.appendChild(document.createElement('div')))
-  const draw = (active: boolean) =>
-    act(async () =>
-      root.render(
-        <PlayerProvider player={player}>
-          <ProStereoMeter active={active} />
-        </PlayerProvider>,
-      ),
-    )
+  const page = createPage(player)
+  const draw = (active: boolean) => page.draw(<ProStereoMeter active={active} />)
   await draw(true)
   const lane = () => {
     const element = document.querySelector<HTMLElement>('.lane')!
@@ -101,7 +91,6 @@ test('the rail shows peaks on one scale with all meters, and its lamps outlive t
   expect(lane()).toEqual(['true', '+3.0', 'inset(7.5% 0 0)', '3.0 dBFS'])
   await draw(false)
   expect(lane()).toEqual(['true', '—', 'inset(100% 0 0)', '未接入'])
-  await act(() => root.unmount())
+  await page.end()
   expect(player.engine.analysis.stats()).toMatchObject({ meterSubscribers: 0, sampling: false })
-  vi.unstubAllGlobals()
 })

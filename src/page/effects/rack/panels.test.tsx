@@ -1,19 +1,17 @@
 // @vitest-environment jsdom
 import { act } from 'react'
-import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { normalizeOutputFx, type OutputFx } from '#shared/audio/output-fx'
-import { PlayerProvider } from '../../player/use-player'
 import { TestAnalyser } from '../../testing/audio-graph'
+import { createPage } from '../../testing/draw'
 import { go, type TestPlayer } from '../../testing/player'
 import { effectWindowBounds } from './windows/bounds'
 import { ProFxWindows } from './windows/fx-windows'
 
-let root: Root
 let player: TestPlayer
+let page: ReturnType<typeof createPage>
 
 beforeEach(async () => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   vi.stubGlobal(
     'ResizeObserver',
     class {
@@ -24,19 +22,12 @@ beforeEach(async () => {
   Element.prototype.setPointerCapture = () => {}
   HTMLCanvasElement.prototype.getContext = () => null
   player = await go({ cards: [{ name: 'song' }] })
-  root = createRoot(document.body.appendChild(document.createElement('div')))
-  await act(async () =>
-    root.render(
-      <PlayerProvider player={player}>
-        <ProFxWindows />
-      </PlayerProvider>,
-    ),
-  )
+  page = createPage(player)
+  await page.draw(<ProFxWindows />)
 })
-afterEach(() => {
-  act(() => root.unmount())
+afterEach(async () => {
+  await page.end()
   player.scope.dispose()
-  document.body.replaceChildren()
   vi.unstubAllGlobals()
 })
 
@@ -149,14 +140,14 @@ test('displays follow the sound about ten times a second, and show nothing when 
 })
 
 describe('windows', () => {
-  const page = { width: 1440, height: 900 }
+  const screen = { width: 1440, height: 900 }
 
   test('open one beside the other, may hang over the edges, and come back when the window shrinks', () => {
     const { first, dragged, settled } = effectWindowBounds(1)
-    expect(first({ width: 920, height: 710 }, page)).toEqual({ x: 284, y: 119 })
+    expect(first({ width: 920, height: 710 }, screen)).toEqual({ x: 284, y: 119 })
     const box = { width: 920, height: 710 }
-    expect(dragged({ x: -2000, y: -50, ...box }, page)).toEqual({ x: -800, y: 0 })
-    expect(dragged({ x: 2000, y: 2000, ...box }, page)).toEqual({ x: 1320, y: 864 })
+    expect(dragged({ x: -2000, y: -50, ...box }, screen)).toEqual({ x: -800, y: 0 })
+    expect(dragged({ x: 2000, y: 2000, ...box }, screen)).toEqual({ x: 1320, y: 864 })
     expect(settled({ x: 500, y: 880, ...box }, { width: 1040, height: 700 })).toEqual({ x: 108, y: 656 })
     expect(settled({ x: 500, y: 10, ...box }, { width: 800, height: 700 })).toEqual({ x: 12, y: 10 })
   })
