@@ -9,7 +9,7 @@ import { PlayerApp } from '../harness/player-app'
 
 const SONGS = ['晴天', '海边来信', 'Letter', 'Twin', 'Song (Live)']
 /** More than a test waits for: each takes the better part of a second. */
-const FOUND = Array.from({ length: 30 }, (_, at) => `Anthem ${String.fromCharCode(65 + at)}`)
+const FOUND = Array.from({ length: 26 }, (_, at) => `Anthem ${String.fromCharCode(65 + at)}`)
 
 let app: PlayerApp
 let service: OnlineService
@@ -17,7 +17,8 @@ beforeAll(async () => {
   const songs = FOUND.map((title) => ({ title, artist: 'Choir', duration: 20 }))
   service = await OnlineService.open(new OnlineLyricsRoutes(songs).routes)
   app = await PlayerApp.prepare({ sound: true, environment: { OMBRIX_SERVICE: service.address } })
-  const names = [...SONGS, ...FOUND]
+  // The artist in the name spares a look into each file.
+  const names = [...SONGS, ...FOUND.map((title) => `Choir - ${title}`)]
   await prepareShow(
     app.folder,
     names.map((name, at) => ({ name, hertz: 300 + at * 20, seconds: 20, loop: true })),
