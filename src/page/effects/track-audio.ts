@@ -10,9 +10,9 @@ import {
   applyLibraryLoudness,
   clearLibraryLoudness,
   type LoudnessResult,
-  type LoudnessWork,
 } from './loudness/levelling'
 import { scopedLoudnessTracks } from './loudness/plan'
+import type { LoudnessWork } from './loudness/work'
 import { type AudioJobs, createOperation, type Operation } from './operation'
 import { inPitch, type PitchWork, restored } from './pitch/pitch-copy'
 import { TrackAudioPreparation } from './pitch/preparation'

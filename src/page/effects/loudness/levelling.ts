@@ -1,28 +1,15 @@
-import { clearedLoudness, type LoudnessFields } from '#shared/effects/loudness-fields'
-import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
+import type { LoudnessFields } from '#shared/effects/loudness-fields'
+import type { AudioTrack, Track } from '#shared/show/records'
 import { fill } from '#shared/text/fill'
-import { failureText } from '../../media/import/failure-text'
-import type { Player } from '../../player/player'
-import { patchProjects } from '../../player/shows/library-edits'
-import type { AudioJobs, Operation } from '../operation'
 import {
   existingLoudnessTargets,
-  libraryLoudnessRows,
   planAdditionalLoudness,
   planLibraryLoudness,
   scopedLoudnessTracks,
   unappliedLoudnessTracks,
 } from './plan'
-
-export interface LoudnessWork {
-  player: Pick<Player, 'store' | 'library' | 'env'>
-  audio: AudioJobs
-  operation: Operation
-  /** Throws when the sound of cards can't be touched now. */
-  requireQuiet(): void
-  /** The cards that are worked on; without it all music of the library. */
-  ids: readonly string[] | undefined
-}
+import { createScanner } from './scanner'
+import { change, current, type LoudnessWork, statusOf } from './work'
 
 export interface LoudnessResult {
   readonly message: string
@@ -31,90 +18,31 @@ export interface LoudnessResult {
 }
 
 const SAME_TARGET = 0.001
-const REMOVED = '曲目在操作期间已被删除或替换，请重试。'
 
 const allTracks = ({ player }: LoudnessWork): Track[] =>
   player.store.get().projects.flatMap(({ tracks }) => tracks)
 
 const scoped = (work: LoudnessWork): AudioTrack[] => scopedLoudnessTracks(allTracks(work), work.ids)
 
-function write({ player: { store } }: LoudnessWork, patches: ReadonlyMap<string, LoudnessFields>): void {
-  const { projects } = store.get()
-  store.set({ projects: patchProjects(projects, patches.keys(), ({ id }) => patches.get(id) ?? null) })
-}
+const write = (work: LoudnessWork, patches: ReadonlyMap<string, LoudnessFields>) =>
+  change(work, patches.keys(), ({ id }) => patches.get(id) ?? null)
 
-/** The card as it is now; it must still have the file with which the operation began. */
-function current({ player }: LoudnessWork, { id, mediaId }: AudioTrack): AudioTrack {
-  const track = player.library.track(id)
-  if (!track || !isAudioTrack(track) || track.mediaId !== mediaId) throw new Error(REMOVED)
-  return track
-}
-
-const statusOf = (track: AudioTrack) => libraryLoudnessRows([track])[0]!.status
-
-/** Measures the files of cards, each only once. */
-function createScanner(work: LoudnessWork) {
-  const { audio, operation, requireQuiet } = work
-  const now = () => work.player.env.wallClock()
-  const found = new Map<string, LoudnessFields | { failure: string }>()
-
-  async function measure(mediaId: string): Promise<LoudnessFields | { failure: string }> {
-    const answer = await operation.job('loudness', (jobId) =>
-      audio.analyze(mediaId, { jobId }).catch((error: unknown) => ({ failure: failureText(error) })),
-    )
-    if ('failure' in answer) return answer
-    const { integratedLufs, truePeakDb } = answer
-    const isMeasured = integratedLufs !== null && truePeakDb !== null
-    return {
-      loudnessLufs: isMeasured ? integratedLufs : undefined,
-      loudnessTruePeakDb: truePeakDb ?? undefined,
-      loudnessMeasurementMediaId: mediaId,
-      loudnessAnalysisStatus: isMeasured ? 'measured' : 'silent',
-      loudnessAnalysisError: undefined,
-      loudnessMeasuredAt: now(),
-      ...(isMeasured ? {} : { loudnessGainDb: undefined, loudnessTargetLufs: undefined }),
-    }
-  }
-
-  /** True when the card's file was measured. */
-  return async function scan(track: AudioTrack): Promise<boolean> {
-    const mediaId = track.mediaId!
-    const result = found.get(mediaId) ?? (await measure(mediaId))
-    found.set(mediaId, result)
-    const card = current(work, track)
-    requireQuiet()
-    if (!('failure' in result)) {
-      write(work, new Map([[track.id, result]]))
-      return true
-    }
-    // The identifier names the very bytes: what was measured of them before is still right.
-    if (statusOf(card) !== 'measured') {
-      const failed: LoudnessFields = {
-        ...clearedLoudness,
-        loudnessMeasurementMediaId: mediaId,
-        loudnessAnalysisStatus: 'error',
-        loudnessAnalysisError: result.failure,
-        loudnessMeasuredAt: now(),
-      }
-      write(work, new Map([[track.id, failed]]))
-    }
-    return false
-  }
-}
+const withoutLevel: LoudnessFields = { loudnessGainDb: undefined, loudnessTargetLufs: undefined }
 
 /** Measures every card of the scope. What is measured when the operation ends stays. */
 export async function analyzeLibrary(work: LoudnessWork): Promise<LoudnessResult> {
   const tracks = scoped(work)
   const eligible = tracks.filter(({ status, mediaId }) => status === 'ready' && mediaId)
   if (eligible.length === 0) throw new Error('所选范围没有可检测的就绪曲目。')
-  const scan = createScanner(work)
-  let failed = 0
+  const scanner = createScanner(work, eligible)
   for (const [at, track] of eligible.entries()) {
+    if (scanner.isKnown(track)) continue
     work.requireQuiet()
     const values = [at + 1, eligible.length, track.title]
     work.operation.tell(fill('范围检测 {0} / {1} · {2}', values))
-    if (!(await scan(track))) failed += 1
+    await scanner.scan(track)
   }
+  const failed = eligible.filter(scanner.hasFailed).length
   const counts = [eligible.length, failed, tracks.length - eligible.length]
   return {
     message: fill('范围检测完成：检查 {0} 首，失败 {1} 首，未就绪 {2} 首；静音或过短曲目另列。', counts),
@@ -139,8 +67,6 @@ export function applyLibraryLoudness(work: LoudnessWork, requestedLufs?: number)
   return { message: fill('已统一 {0} 首音乐响度。目标 {1} LUFS；排除 {2} 首。{3}', values) }
 }
 
-const withoutLevel: LoudnessFields = { loudnessGainDb: undefined, loudnessTargetLufs: undefined }
-
 export function clearLibraryLoudness(work: LoudnessWork): LoudnessResult {
   const levelled = scoped(work).filter(({ loudnessGainDb }) => loudnessGainDb !== undefined)
   write(work, new Map(levelled.map(({ id }) => [id, withoutLevel])))
@@ -160,12 +86,13 @@ export async function applyAdditionalLoudness(
   }
   const added = unappliedLoudnessTracks(scoped(work))
   if (added.length === 0) throw new Error('所选范围没有尚未统一的曲目。')
-  const scan = createScanner(work)
+  const scanner = createScanner(work, added)
   for (const [at, track] of added.entries()) {
-    work.requireQuiet()
     const status = statusOf(current(work, track))
+    if (status === 'measured' || status === 'unavailable' || scanner.isKnown(track)) continue
+    work.requireQuiet()
     work.operation.tell(fill('新增曲目 {0} / {1} · {2}', [at + 1, added.length, track.title]))
-    if (status !== 'measured' && status !== 'unavailable') await scan(track)
+    await scanner.scan(track)
   }
   work.requireQuiet()
   const prepared = added.map((track) => current(work, track))

@@ -1,10 +1,11 @@
-import { type RefObject, useLayoutEffect, useState } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
 import { listWindow } from '../../library/board/list-geometry'
 
 const USUAL_ROW = 40
-const FIRST_ROWS = { top: 0, height: 800, row: USUAL_ROW }
+const OUT_OF_VIEW = { top: 0, height: 0, row: USUAL_ROW }
+type View = typeof OUT_OF_VIEW
 
-const scrollerOf = (element: HTMLElement): HTMLElement => {
+function scrollerOf(element: HTMLElement): HTMLElement {
   const scrolls = (one: HTMLElement) => /auto|scroll/.test(getComputedStyle(one).overflowY)
   let parent = element.parentElement
   while (parent && !scrolls(parent)) parent = parent.parentElement
@@ -16,26 +17,29 @@ const scrollerOf = (element: HTMLElement): HTMLElement => {
  * rows are as high as the second one, which stands behind the room above.
  */
 export function useRowsInView(body: RefObject<HTMLTableSectionElement | null>, count: number) {
-  const [view, setView] = useState(FIRST_ROWS)
+  const [view, setView] = useState(OUT_OF_VIEW)
 
-  useLayoutEffect(() => {
+  useEffect(() => {
     const element = body.current
     if (!element) return
-    const scroller = scrollerOf(element)
+    let scroller: HTMLElement | undefined
     const look = () => {
+      if (!scroller) {
+        scroller = scrollerOf(element)
+        scroller.addEventListener('scroll', look, { passive: true })
+        observer.observe(scroller)
+      }
       const row = element.rows[1]?.getBoundingClientRect().height || USUAL_ROW
       const top = scroller.getBoundingClientRect().top - element.getBoundingClientRect().top
       const next = { top, height: scroller.clientHeight, row }
       setView((last) => (sameRows(last, next, count) ? last : next))
     }
-    look()
+    // It looks first when everything has its place: to ask before would lay out the whole window once more.
     const observer = new ResizeObserver(look)
-    observer.observe(scroller)
     observer.observe(element)
-    scroller.addEventListener('scroll', look, { passive: true })
     return () => {
       observer.disconnect()
-      scroller.removeEventListener('scroll', look)
+      scroller?.removeEventListener('scroll', look)
     }
   }, [body, count])
 
@@ -43,9 +47,11 @@ export function useRowsInView(body: RefObject<HTMLTableSectionElement | null>, c
   return { start, end, above: start * view.row, below: (count - end) * view.row }
 }
 
-const rowsOf = ({ top, height, row }: typeof FIRST_ROWS, count: number) => listWindow(count, top, height, row)
+/** `top` is negative while something else stands above the table. */
+const rowsOf = ({ top, height, row }: View, count: number) =>
+  listWindow(count, top, height + Math.min(0, top), row)
 
-function sameRows(one: typeof FIRST_ROWS, other: typeof FIRST_ROWS, count: number): boolean {
+function sameRows(one: View, other: View, count: number): boolean {
   const [before, after] = [rowsOf(one, count), rowsOf(other, count)]
   return one.row === other.row && before.start === after.start && before.end === after.end
 }

@@ -1,0 +1,37 @@
+import type { LoudnessFields } from '#shared/effects/loudness-fields'
+import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
+import type { Player } from '../../player/player'
+import { patchProjects } from '../../player/shows/library-edits'
+import type { AudioJobs, Operation } from '../operation'
+import { libraryLoudnessRows } from './plan'
+
+const REMOVED = '曲目在操作期间已被删除或替换，请重试。'
+
+export interface LoudnessWork {
+  player: Pick<Player, 'store' | 'library' | 'env'>
+  audio: AudioJobs
+  operation: Operation
+  /** Throws when the sound of cards can't be touched now. */
+  requireQuiet(): void
+  /** The cards that are worked on; without it all music of the library. */
+  ids: readonly string[] | undefined
+}
+
+/** All in one step: each costs a look at the whole library. */
+export function change(
+  { player: { store } }: LoudnessWork,
+  ids: Iterable<string>,
+  patchFor: (track: AudioTrack) => LoudnessFields | null,
+): void {
+  const patch = (track: Track) => (isAudioTrack(track) ? patchFor(track) : null)
+  store.set({ projects: patchProjects(store.get().projects, ids, patch) })
+}
+
+/** The card as it is now; it must still have the file with which the operation began. */
+export function current({ player }: LoudnessWork, { id, mediaId }: AudioTrack): AudioTrack {
+  const track = player.library.track(id)
+  if (!track || !isAudioTrack(track) || track.mediaId !== mediaId) throw new Error(REMOVED)
+  return track
+}
+
+export const statusOf = (track: AudioTrack) => libraryLoudnessRows([track])[0]!.status
