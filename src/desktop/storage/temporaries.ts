@@ -9,14 +9,17 @@ export function temporaryName(file: string): string {
   return `${file}.${process.pid}.${randomUUID()}.tmp`
 }
 
+/** The name is that of an unfinished write of the file. */
+export const isLeftOverOf = (file: string, name: string): boolean =>
+  name.startsWith(file) && ending.test(name.slice(file.length))
+
 /** Removes what killed writes of this file and of its backup left behind. */
 export async function removeLeftOvers(files: Files, file: string): Promise<void> {
   const folder = dirname(file)
   const names = await files.readdir(folder)
   const owners = [`${basename(file)}.backup`, basename(file)]
   for (const name of names) {
-    const owner = owners.find((candidate) => name.startsWith(candidate))
-    if (owner !== undefined && ending.test(name.slice(owner.length))) {
+    if (owners.some((owner) => isLeftOverOf(owner, name))) {
       await files.rm(join(folder, name), { force: true })
     }
   }
