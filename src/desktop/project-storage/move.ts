@@ -2,12 +2,12 @@ import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, open, rename, rm, stat, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import type { FreeSpaceQuery } from '../system/disk-budget'
 import type { StateStorage } from '../storage/state-storage'
+import type { FreeSpaceQuery } from '../system/disk-budget'
 import { t } from '../text/localization'
 import type { ControlFiles } from './control-files'
 import { digestOf, listOwnedFiles, type OwnedFile, refuseLinks, validateStore } from './owned-files'
-import { MARKER, type MovedFile, type StorageMode, type StoreMarker } from './records'
+import { MARKER, type MovedFile, type StorageMode, type StoreMarker, stageName, storeName } from './records'
 
 const SMALLEST_MARGIN = 64 * 1024 * 1024
 const REPORT_EVERY_MS = 150
@@ -69,8 +69,8 @@ export async function moveProject(move: Move): Promise<void> {
   check()
 
   const id = randomUUID()
-  const stage = join(container, `.迁移中-${id}`)
-  const target = join(container, `资料-${id}`)
+  const stage = join(container, stageName(id))
+  const target = join(container, storeName(id))
   const mark = (complete: boolean) => {
     const marker: StoreMarker = { version: 1, ...controls.own, complete, id }
     return storage.writeAtomic(join(stage, MARKER), JSON.stringify(marker))

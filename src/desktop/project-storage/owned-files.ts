@@ -2,10 +2,10 @@ import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { isRecord } from '#shared/values'
 import { isMissing } from '../storage/files'
 import { backupOf, type StateStorage } from '../storage/state-storage'
 import { t } from '../text/localization'
-import { isRecord } from '#shared/values'
 
 const FOLDERS = new Set(['media', 'waveform-details', 'pro-audio', 'pro-remote', 'song-inbox'])
 const FILES = new Set([

@@ -2,26 +2,25 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, open, readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join, parse, resolve } from 'node:path'
 import type { ProjectStorageStatus } from '#shared/packages/project-storage'
-import type { FreeSpaceQuery } from '../system/disk-budget'
 import type { StateStorage } from '../storage/state-storage'
+import type { FreeSpaceQuery } from '../system/disk-budget'
 import { t } from '../text/localization'
 import { ControlFiles } from './control-files'
 import { isCancelled, type MoveProgress, moveProject } from './move'
 import { refuseLinks, validateStore } from './owned-files'
 import {
+  CONTAINER,
   EDITION,
   isMode,
+  isStoreName,
   MARKER,
   ownershipOf,
   recordsOf,
   type StorageLocation,
   type StorageMode,
-  STORE_NAME,
 } from './records'
 import { recoverInterruptedMove } from './recovery'
 import { retireOldCopy } from './retirement'
-
-const CONTAINER = '工程文件'
 
 export interface ProjectStorageOptions {
   readonly storage: StateStorage
@@ -246,7 +245,7 @@ export class ProjectStorage {
     if (mode === 'default' && root === this.#userFolder) return
     const container = dirname(root)
     const named =
-      STORE_NAME.test(basename(root)) &&
+      isStoreName(basename(root)) &&
       basename(container) === EDITION &&
       basename(dirname(container)) === CONTAINER
     if (!named) throw new Error(t('工程目录记录不完整，已保留原资料'))

@@ -12,10 +12,18 @@ export const STORAGE_MODES = ['default', 'install'] as const
 export type StorageMode = (typeof STORAGE_MODES)[number]
 export const isMode = (value: unknown): value is StorageMode => STORAGE_MODES.some((mode) => mode === value)
 
-const UUID = '[0-9a-f-]{36}'
+/** The folder that holds the stores, beside the program and in the user's own folder. */
+export const CONTAINER = '工程文件'
+const STORE = '资料-'
+const STAGE = '.迁移中-'
+
 export const isMoveId = (value: unknown): value is string =>
-  typeof value === 'string' && new RegExp(`^${UUID}$`).test(value)
-export const STORE_NAME = new RegExp(`^资料-${UUID}$`)
+  typeof value === 'string' && /^[0-9a-f-]{36}$/.test(value)
+
+/** A finished copy, and one that is being made. */
+export const storeName = (id: string) => STORE + id
+export const stageName = (id: string) => STAGE + id
+export const isStoreName = (name: string) => name.startsWith(STORE) && isMoveId(name.slice(STORE.length))
 
 /** Ties every record to one user's data folder: copied elsewhere, it counts for nothing. */
 export interface Ownership {

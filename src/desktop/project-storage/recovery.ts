@@ -5,7 +5,7 @@ import { isLeftOverOf } from '../storage/temporaries'
 import { t } from '../text/localization'
 import type { ControlFiles } from './control-files'
 import { exists, refuseLinks } from './owned-files'
-import { isMode, isMoveId, MARKER, recordsOf, type StorageMode } from './records'
+import { isMode, isMoveId, MARKER, recordsOf, type StorageMode, stageName, storeName } from './records'
 
 interface Recovery {
   readonly storage: StateStorage
@@ -16,13 +16,18 @@ interface Recovery {
 }
 
 /** Removes what an interrupted copy has left. What can't be recognised as its own stops the start. */
-export async function recoverInterruptedMove({ storage, controls, container, root }: Recovery): Promise<void> {
+export async function recoverInterruptedMove({
+  storage,
+  controls,
+  container,
+  root,
+}: Recovery): Promise<void> {
   const transaction = await controls.transaction.read()
   if (!transaction?.id) return
   const { id, mode, source, stage, target } = transaction
   if (!isMoveId(id) || !isMode(mode)) throw new Error(t('工程迁移恢复记录无效，原资料已保留'))
   const base = container(mode)
-  if (stage !== join(base, `.迁移中-${id}`) || target !== join(base, `资料-${id}`)) {
+  if (stage !== join(base, stageName(id)) || target !== join(base, storeName(id))) {
     throw new Error(t('工程迁移恢复路径已变化，请恢复原安装位置后重试'))
   }
   // The move was finished, and only this record is left of it.
@@ -36,7 +41,9 @@ export async function recoverInterruptedMove({ storage, controls, container, roo
 
   async function removeCopy(folder: string, isStage: boolean): Promise<void> {
     await refuseLinks(folder)
-    const stored = await storage.readJson(join(folder, MARKER), recordsOf(controls.own).isMarker, { backup: false })
+    const stored = await storage.readJson(join(folder, MARKER), recordsOf(controls.own).isMarker, {
+      backup: false,
+    })
     if (stored.state === 'missing') {
       if (!isStage) throw new Error(t('工程迁移目录缺少校验记录，原资料已保留'))
       await removeEmptyStage(folder)

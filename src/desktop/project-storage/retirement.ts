@@ -33,7 +33,8 @@ export async function retireOldCopy({ source, target, files, shouldContinue }: R
       await refuseLinks(dirname(fresh))
       const facts = await lstat(old)
       if (!facts.isFile() || facts.size !== file.size || facts.mtimeMs !== file.mtimeMs) continue
-      if ((await digestOf(fresh, check)) !== file.sha256 || (await digestOf(old, check)) !== file.sha256) continue
+      if ((await digestOf(fresh, check)) !== file.sha256 || (await digestOf(old, check)) !== file.sha256)
+        continue
       check()
       await rm(old)
       removed += 1

@@ -55,6 +55,11 @@ const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[]
     texts: ['-专业处理.wav'],
     reason: 'The end of a file name.',
   },
+  {
+    files: /^desktop\/project-storage\/records\.ts$/,
+    texts: ['工程文件', '资料-', '.迁移中-'],
+    reason: 'Names of folders, the same in every language.',
+  },
 ]
 
 const withEmptyPlaceholders = (text: string) => text.replace(/\{\d+\}/g, '{}')
