@@ -1,9 +1,10 @@
 import type { EventName, EventValue } from '#shared/bridge/table'
-import type { RestartGate } from './bridge/restart-gate'
 import type { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
 import type { DesktopHost, HostWindow, PowerBlocker } from './host/host'
 import type { MediaLibrary } from './media/media-library'
 import type { Preferences } from './preferences/ui-preferences'
+import type { ProjectStorage } from './project-storage/project-storage'
+import type { ProjectRestartGate } from './project-storage/restart-gate'
 import type { Settings } from './settings/areas'
 import type { SavedLibrary } from './show/saved-library'
 import type { MonitorDisplayStore } from './stage/monitor-display'
@@ -33,8 +34,9 @@ export interface DesktopContext {
   readonly library: SavedLibrary
   readonly media: MediaLibrary
   readonly importLocations: ImportLocations
-  /** Present while the project data can be moved to another folder. */
-  readonly restartGate?: RestartGate
+  readonly projectStorage: ProjectStorage
+  /** Holds work back while a move of the project waits for its restart. */
+  readonly restartGate: ProjectRestartGate
   /** Fills the system's menu in the language of the moment. */
   readonly showMenu: () => void
   /** Tells the main window's page; dropped while there is none. */

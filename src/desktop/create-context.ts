@@ -6,15 +6,16 @@ import { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
 import { audioExtractorPath, MediaLibrary } from './media/media-library'
 import { preferenceEffects } from './preferences/effects'
 import { Preferences } from './preferences/ui-preferences'
+import { ProjectRestartGate } from './project-storage/restart-gate'
 import { Settings } from './settings/areas'
 import { SavedLibrary } from './show/saved-library'
 import { MonitorDisplayStore } from './stage/monitor-display'
 import { RotatingLog } from './storage/rotating-log'
-import { StateStorage } from './storage/state-storage'
 import { ImportLocations } from './system/import-locations'
 import { createMenu } from './windows/menu'
 
-export interface Beginnings extends Pick<DesktopContext, 'host' | 'log' | 'environment'> {
+export interface Beginnings
+  extends Pick<DesktopContext, 'host' | 'log' | 'environment' | 'storage' | 'projectStorage'> {
   buildFolder: string
   userFolder: string
 }
@@ -24,12 +25,13 @@ export function createContext({
   host,
   log,
   environment,
+  storage,
+  projectStorage,
   buildFolder,
   userFolder,
 }: Beginnings): DesktopContext {
   const { platform, arch, systemRelease, runtime, engine } = host.info
-  const storage = new StateStorage({ platform, log })
-  const project = userFolder
+  const project = projectStorage.root
   const file = (...names: string[]) => join(project, ...names)
   const showMenu = createMenu(host)
   const library = new SavedLibrary({
@@ -44,6 +46,8 @@ export function createContext({
     log,
     environment,
     storage,
+    projectStorage,
+    restartGate: new ProjectRestartGate(),
     folders: { build: buildFolder, user: userFolder, project },
     diagnostics: new PlaybackDiagnostics({
       runtime: { version: VERSION, system: `${platform} ${systemRelease}`, arch, runtime, engine },

@@ -18,6 +18,9 @@ import { mediaSubject } from './media/subject'
 import { onlineSubject } from './online/subject'
 import { packagesSubject } from './packages/subject'
 import { preferencesSubject } from './preferences/subject'
+import { findProject } from './project-storage/find-project'
+import { StorageSwitch } from './project-storage/storage-switch'
+import { projectStorageSubject } from './project-storage/subject'
 import { installQuit, type QuitHold } from './quit'
 import { scheduleSubject } from './schedule/subject'
 import { settingsSubject } from './settings/subject'
@@ -25,12 +28,13 @@ import { showSubject } from './show/subject'
 import { stageSubject } from './stage/subject'
 import { runStart, type StartStep } from './start'
 import { RotatingLog } from './storage/rotating-log'
+import { StateStorage } from './storage/state-storage'
 import { writeFailure } from './storage/write-failure'
 import { joinSubjects, type Subject } from './subject'
 import { systemSubject } from './system/subject'
 import { t } from './text/localization'
 import { startServer } from './web/start-server'
-import { CloseHandshake, type CloseSteps, exit } from './windows/close-handshake'
+import { CloseHandshake, type CloseReason, type CloseSteps, exit } from './windows/close-handshake'
 import { showExitConfirmation } from './windows/exit-confirmation'
 import { loadMainPage, openMainWindow, showMainWindow } from './windows/main-window'
 import { installSessionSecurity } from './windows/permissions'
@@ -61,11 +65,14 @@ export async function startPlayer(
       host.app.quit()
       return
     }
+    const storage = new StateStorage({ platform: host.info.platform, log })
+    const isolated = environment.OMBRIX_USER_DATA_DIR === userFolder
+    const projectStorage = await findProject({ host, storage, userFolder, isolated })
+    context = createContext({ host, log, environment, storage, projectStorage, buildFolder, userFolder })
   } catch (error) {
     await endFailedStart({ host, log }, error)
     return
   }
-  context = createContext({ host, log, environment, buildFolder, userFolder })
   await run(context)
 }
 
@@ -86,7 +93,7 @@ async function endFailedStart(
 }
 
 /** All that the program consists of. This order is the order of starting, closing and quitting. */
-const subjectsOf = (context: DesktopContext): Subject[] => [
+const subjectsOf = (context: DesktopContext, storageSwitch: StorageSwitch): Subject[] => [
   diagnosticsSubject(context),
   systemSubject(context),
   windowsSubject(context),
@@ -102,13 +109,16 @@ const subjectsOf = (context: DesktopContext): Subject[] => [
   editingSubject(context),
   scheduleSubject(),
   settingsSubject(context),
+  projectStorageSubject(context, storageSwitch),
   stageSubject(context),
 ]
 
 async function run(context: DesktopContext): Promise<void> {
   const { host, log, settings } = context
-  const subjects = joinSubjects(subjectsOf(context))
-  const closing = createCloseHandshake(context, subjects.closing)
+  const { projectStorage, restartGate } = context
+  const storageSwitch = new StorageSwitch({ context, storage: projectStorage, gate: restartGate })
+  const subjects = joinSubjects(subjectsOf(context, storageSwitch))
+  const closing = createCloseHandshake(context, subjects.closing, () => storageSwitch.closeReason() ?? exit)
   const openWindow = () => openMainWindow(context, { closing, pageEndings: subjects.pageEndings })
 
   host.app.on('sessionEnds', closing.handleSessionEnd)
@@ -188,13 +198,17 @@ const unwritten = ({ queues }: CloseSteps): QuitHold => ({
   failure: '关闭前保存项目失败',
 })
 
-function createCloseHandshake(context: DesktopContext, steps: CloseSteps): CloseHandshake {
+function createCloseHandshake(
+  context: DesktopContext,
+  steps: CloseSteps,
+  reason: () => CloseReason,
+): CloseHandshake {
   const { host, log, preferences } = context
   return new CloseHandshake({
     host,
     log,
     steps,
-    reason: () => exit,
+    reason,
     confirm: (parent) => {
       const { theme, locale } = preferences.getUiPreferences()
       return showExitConfirmation(host.dialogs, {

@@ -1,16 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { DesktopContext } from '../context'
 import { createFakeHost, type FakeHost, type FakeWindow } from '../host/fake'
+import { ProjectRestartGate } from '../project-storage/restart-gate'
 import { registerOperations } from './gate'
-import type { RestartGate } from './restart-gate'
 
 const ORIGIN = 'http://127.0.0.1:4000'
 
 let fake: FakeHost
 let window: FakeWindow
-let context: Pick<DesktopContext, 'host' | 'mainWindow' | 'server' | 'closing'> & {
-  restartGate?: RestartGate
-}
+let context: Pick<DesktopContext, 'host' | 'mainWindow' | 'server' | 'closing' | 'restartGate'>
 const served = vi.fn(() => 'done')
 
 beforeEach(() => {
@@ -18,7 +16,9 @@ beforeEach(() => {
   fake = createFakeHost()
   window = fake.open({ title: '', width: 1, height: 1, minWidth: 1, minHeight: 1, background: '' })
   window.address = `${ORIGIN}/`
-  context = { host: fake.host, mainWindow: window, server: { origin: ORIGIN } as never, closing: false }
+  const server = { origin: ORIGIN } as never
+  const restartGate = new ProjectRestartGate()
+  context = { host: fake.host, mainWindow: window, server, closing: false, restartGate }
   const handler = served as never
   registerOperations(context, [
     {
@@ -52,14 +52,6 @@ test('the main page is served, with its window, until that window is gone', asyn
   await expect(fake.ask(window, 'state:save')).rejects.toThrow('拒绝未知窗口请求')
 })
 
-const moving: RestartGate = {
-  active: true,
-  run: (work, invoke) => {
-    if (work.restart) throw new Error('正在准备迁移，请稍候')
-    return invoke()
-  },
-}
-
 test.each([
   ['state:save', 'done', 'done'],
   ['recording:start', '正在关闭窗口', '正在关闭窗口'],
@@ -73,7 +65,7 @@ test.each([
     )
   context.closing = true
   expect(await answer()).toContain(closing)
-  context.restartGate = moving
+  context.restartGate.begin()
   expect(await answer()).toContain(move)
 })
 

@@ -46,12 +46,12 @@ export function registerOperations(context: Gatekeeper, groups: readonly Operati
           const sender = trusted(context, asker)
           refuseWhileClosing(context, whileClosing)
           const { restartGate } = context
-          if (restartGate?.active && deferred) return deferral()
+          if (restartGate.active && deferred) return deferral()
           const invoke = () => {
             if (!handler) throw new Error(t('播放器没有这项功能'))
             return handler(sender, ...args)
           }
-          return restartGate ? restartGate.run({ name, restart }, invoke) : invoke()
+          return restartGate.run(restart, invoke)
         })
       }
     }
@@ -74,7 +74,7 @@ function trusted(context: Gatekeeper, asker: Parameters<typeof assertTrustedSend
 /** A move of the project data refuses by its own rules. */
 function refuseWhileClosing(context: Gatekeeper, rule: WhileClosing | undefined): void {
   if (!context.closing || !rule) return
-  if (rule === 'refused-unless-moving' && context.restartGate?.active) return
+  if (rule === 'refused-unless-moving' && context.restartGate.active) return
   throw new Error(t('正在关闭窗口，请稍后重试导入或导出'))
 }
 

@@ -110,6 +110,10 @@ export class FakeHost {
         error: async (title, text) => void this.calls.push(['error', title, text]),
         choose: (_parent, items) => choice('choose', items, null),
         document: (options) => choice('document', options, null),
+        progress: (options) => {
+          this.calls.push(['progress', options])
+          return { update: record('progressUpdate'), close: record('progressClose') }
+        },
         setColours: record('setColours'),
       },
       setMenu: (menu) => {

@@ -279,6 +279,8 @@ export interface HostDialogs {
    * Answers the `id` of the pressed button, or null when it was closed or its parent went away.
    */
   document(options: DocumentDialog): Promise<string | null>
+  /** A small window that tells how far some work is. It may be left; the work goes on then. */
+  progress(options: ProgressBox): ShownProgress
   /** The colours of the boxes that the host draws itself; a platform with native boxes ignores them. */
   setColours(colours: DialogColours): void
 }
@@ -324,6 +326,20 @@ export interface MessageBox {
   focused?: number
   /** Index answered when the box is closed; default the last button. */
   cancel?: number
+}
+
+export interface ProgressBox {
+  title: string
+  text: string
+  /** Label of the one button. */
+  cancel: string
+  onCancel(): void
+}
+
+export interface ShownProgress {
+  /** `part` is what is done, 0 to 1. */
+  update(state: { text: string; part: number; cancellable: boolean }): void
+  close(): void
 }
 
 export interface DocumentDialog {

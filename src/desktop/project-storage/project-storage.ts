@@ -66,6 +66,11 @@ export class ProjectStorage {
     return this.#location.active.mode
   }
 
+  /** A start may take long, and shows a window then. */
+  get mayMove(): boolean {
+    return this.#options.available
+  }
+
   get #supported(): boolean {
     return this.#options.available && this.#options.freeSpace !== undefined
   }

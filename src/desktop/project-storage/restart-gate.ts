@@ -25,7 +25,7 @@ export class ProjectRestartGate {
   }
 
   /** Runs a request, or refuses it by throwing. Only what the bridge names a class for is held and known. */
-  run<T>({ restart }: { name: string; restart?: RestartClass | undefined }, invoke: () => T): T {
+  run<T>(restart: RestartClass | undefined, invoke: () => T): T {
     if (!restart) return invoke()
     this.assertCanStart()
     const answer = invoke()

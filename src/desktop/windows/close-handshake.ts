@@ -14,6 +14,14 @@ export interface CloseReason {
   /** The operator is asked first. */
   confirm: boolean
   failure: { title: string; message: string; log: string }
+  /** Ends beside everything else that a close asks to end. */
+  ending?(): Promise<unknown>
+  /** Runs when all is written. The page goes on meanwhile, so one more round of saving follows. */
+  prepare?(): Promise<void>
+  /** Runs right before the window goes, without a wait in between. */
+  leave?(): void
+  /** The window stays: takes everything back, and says what the operator reads. */
+  undo?(error: unknown): Promise<{ message: string; detail: string }>
 }
 
 export const exit: CloseReason = {
@@ -115,8 +123,13 @@ export class CloseHandshake {
       if (window.destroyed) return stay()
       try {
         this.#options.setClosing(true)
-        const written = await this.#flush(window, reason)
+        let written = await this.#flush(window, reason)
+        if (written && reason.prepare) {
+          await reason.prepare()
+          written = await this.#flush(window, reason)
+        }
         if (!written) return stay()
+        reason.leave?.()
         approved = true
         if (this.#quitRequested) {
           this.#quitAfterFlush = true
@@ -210,7 +223,8 @@ export class CloseHandshake {
    * changed something since. True when all is written, false when the window has gone meanwhile.
    */
   async #flush(window: HostWindow, reason: CloseReason): Promise<boolean> {
-    const { endings, queues, busy } = this.#options.steps
+    const { queues, busy, ...steps } = this.#options.steps
+    const endings = reason.ending ? [...steps.endings, withLimit(reason.ending)] : steps.endings
     let unfinished = endings.length
     const ended = Promise.all(
       endings.map(async (end) => {
@@ -240,11 +254,14 @@ export class CloseHandshake {
 
   async #explain(window: HostWindow, reason: CloseReason, error: unknown): Promise<void> {
     const { host, log } = this.#options
-    const { title, message, log: entry } = reason.failure
+    const { title, log: entry } = reason.failure
     log(t(entry), error)
-    if (window.destroyed) return
     // The page words its failures in Chinese, whatever its language.
-    const detail = t((error instanceof Error && error.message) || String(error ?? ''))
+    const { message, detail } = (await reason.undo?.(error)) ?? {
+      message: reason.failure.message,
+      detail: t((error instanceof Error && error.message) || String(error ?? '')),
+    }
+    if (window.destroyed) return
     await host.dialogs
       .message({
         parent: window,
@@ -262,3 +279,12 @@ function defaultTimer(ms: number, run: () => void): () => void {
   const timer = setTimeout(run, ms)
   return () => clearTimeout(timer)
 }
+
+/** Work that never ends keeps no window for ever. */
+const withLimit = (end: () => Promise<unknown>) => () =>
+  new Promise<unknown>((resolve, reject) => {
+    const stopTimer = defaultTimer(PAGE_LIMIT_MS, () =>
+      reject(new Error(t('正在结束导入或导出，请稍后再关闭'))),
+    )
+    end().then(resolve, reject).finally(stopTimer)
+  })

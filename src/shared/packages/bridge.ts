@@ -4,6 +4,7 @@ import { isRequestId } from '#shared/identifiers'
 import type { DropHandle } from '#shared/media/bridge'
 import type { Project } from '#shared/show/records'
 import { isRecord } from '#shared/values'
+import type { ProjectStorageStatus, StorageRestartFailure } from './project-storage'
 import {
   type Dismissed,
   type MusicFolderExportOptions,
@@ -20,12 +21,6 @@ import {
   type TransferOptions,
 } from './records'
 import type { GeneralSettings } from './settings'
-
-export interface StorageRestartFailure {
-  stage: 'save' | 'prepare' | 'restart'
-  message: string
-  detail?: string
-}
 
 function readShowTransferProgress(value: unknown): [ShowTransferProgress] | null {
   if (!isRecord(value)) return null
@@ -48,9 +43,9 @@ const TRANSFER = { whileClosing: 'refused-unless-moving', restart: 'work' } as c
 
 export const packagesBridge = {
   ombrixDesktop: {
-    confirmProjectStorageStartup: request<() => unknown>('project-storage:confirm-startup'),
-    getProjectStorage: request<() => unknown>('project-storage:get'),
-    setProjectStorage: request<(enabled: boolean) => unknown>('project-storage:set'),
+    confirmProjectStorageStartup: request<() => { ok: boolean }>('project-storage:confirm-startup'),
+    getProjectStorage: request<() => ProjectStorageStatus>('project-storage:get'),
+    setProjectStorage: request<(enabled: boolean) => { ok: true }>('project-storage:set'),
     onProjectStorageRestartFailed: event<(failure: StorageRestartFailure) => void>(
       'project-storage:restart-failed',
     ),

@@ -10,7 +10,7 @@ import { readTags } from './tags'
 export function onlineLyricsSubject(context: DesktopContext) {
   const { host, media, storage, folders } = context
   const address = serviceAddress(context)
-  const allowed = () => !context.closing && !context.restartGate?.active
+  const allowed = () => !context.closing && !context.restartGate.active
   const history = new OnlineLyricsHistory({
     file: join(folders.project, 'online-lyrics-history-v1.json'),
     storage,

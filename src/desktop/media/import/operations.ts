@@ -56,7 +56,7 @@ export function importOperations(context: Context): Operations {
     'relays.registerDrop': ({ page }, paths) => grants.issue(page, paths),
 
     'ombrixDesktop.beginAudioImport': (_, { requestId }) => {
-      if (context.restartGate?.active) throw new Error(t('正在准备迁移，请稍候'))
+      if (context.restartGate.active) throw new Error(t('正在准备迁移，请稍候'))
       const session = sessions.begin(requestId)
       checks.indexWriter.beginBatch(requestId)
       sessionPhase(requestId, 'session_begin')

@@ -9,6 +9,7 @@ import { useObservable } from '../../use-observable'
 import { type DiagnosticExports, Diagnostics } from './diagnostics'
 import { UserGuide } from './guide'
 import './help.css'
+import { ProjectStorageSettings } from './project-storage'
 import { usePublishedLinks } from './published-links'
 
 const KINDS = { update: '更新说明', guide: '使用教程', notice: '公告' }
@@ -42,6 +43,7 @@ export function HelpSettings({ exports }: { exports: DiagnosticExports }) {
         {entries.length > 0 && <PublishedHelp title={title} entries={entries} />}
       </section>
       <Diagnostics exports={exports} />
+      <ProjectStorageSettings />
     </>
   )
 }

@@ -11,6 +11,10 @@ export type DialogOptions = Omit<DocumentDialog, 'parent'> & {
   fitHeight?: boolean
   /** Like any menu it closes, unanswered, when something else is asked. */
   isMenu?: boolean
+  /** Takes the window away, unanswered. */
+  signal?: AbortSignal
+  /** The document stands, and can be changed. */
+  onShown?(session: Session): void
 }
 
 /** A window whose page can be made deaf while its timers and its sound go on. */
@@ -51,6 +55,8 @@ export class DialogWindows {
     this.#dismissMenu()
     const dismissed = new Promise<null>((resolve) => {
       if (options.isMenu) this.#dismissMenu = () => resolve(null)
+      if (options.signal?.aborted) resolve(null)
+      options.signal?.addEventListener('abort', () => resolve(null), { once: true })
     })
     const answer = this.#last.then(() => this.#show(options, dismissed))
     this.#last = answer.catch(() => {})
@@ -59,7 +65,7 @@ export class DialogWindows {
 
   async #show(options: DialogOptions, dismissed: Promise<null>): Promise<string | null> {
     const parent = options.parent as ModalParent | undefined
-    if (parent?.destroyed) return null
+    if (parent?.destroyed || options.signal?.aborted) return null
     const parentSession = await parent?.session()
     const setDeaf = async (ignore: boolean) => parentSession?.call('Input.setIgnoreInputEvents', { ignore })
     await setDeaf(true)
@@ -114,6 +120,7 @@ export class DialogWindows {
     const { size, screen } = await measure(session, options)
     await place(session, size, around ?? screen)
     await session.call('Page.bringToFront')
+    options.onShown?.(session)
   }
 }
 

@@ -1,5 +1,15 @@
 import { t } from '../../../text/localization'
-import type { DialogColours, HostDialogs, HostWindow, MessageBox, OpenDialog, SaveDialog } from '../../host'
+import type {
+  DialogColours,
+  HostDialogs,
+  HostWindow,
+  MessageBox,
+  OpenDialog,
+  ProgressBox,
+  SaveDialog,
+  ShownProgress,
+} from '../../host'
+import type { Session } from '../browser/connection'
 import { findOnPath } from '../browser/find-program.mjs'
 import { chooseFiles, choosePlace, placeChooser } from './choose-files'
 import type { DialogWindows, ModalParent } from './dialog-window'
@@ -60,6 +70,37 @@ export class Dialogs implements HostDialogs {
     return pressed === null ? null : items.indexOf(texts[pressed]!)
   }
 
+  progress({ title, text, cancel, onCancel }: ProgressBox): ShownProgress {
+    const closing = new AbortController()
+    let session: Session | undefined
+    let latest = ''
+    const show = () => void session?.call('Runtime.evaluate', { expression: latest }).catch(() => {})
+    const content = { title, message: text, buttons: [cancel], progress: true }
+    this.#windows
+      .show({
+        ...this.#look(content, WIDTH),
+        signal: closing.signal,
+        onShown(own) {
+          session = own
+          show()
+        },
+      })
+      .then((pressed) => pressed === buttonId(0) && onCancel())
+      .catch(() => {})
+    return {
+      update(state) {
+        latest = `{
+          const { text, part, cancellable } = ${JSON.stringify(state)}
+          document.querySelector('h1').textContent = text
+          document.querySelector('progress').value = part
+          document.querySelector('button').disabled = !cancellable
+        }`
+        show()
+      },
+      close: () => closing.abort(),
+    }
+  }
+
   document: HostDialogs['document'] = (options) => this.#windows.show(options)
 
   async #box(
@@ -68,19 +109,21 @@ export class Dialogs implements HostDialogs {
     parent?: HostWindow,
     isMenu = false,
   ): Promise<number | null> {
-    const buttons = content.buttons.map((_, index) => buttonId(index))
-    const pressed = await this.#windows.show({
-      ...(parent && { parent }),
+    const look = this.#look(content, width, isMenu)
+    const pressed = await this.#windows.show({ ...(parent && { parent }), ...look, isMenu })
+    return pressed === null ? null : look.buttons.indexOf(pressed)
+  }
+
+  #look(content: Parameters<typeof messagePage>[0], width: number, column = false) {
+    return {
       title: content.title,
       width,
       height: FIRST_HEIGHT,
       fitHeight: true,
       background: this.#colours.paper,
-      html: messagePage(content, this.#colours, isMenu),
-      isMenu,
-      buttons,
-    })
-    return pressed === null ? null : buttons.indexOf(pressed)
+      html: messagePage(content, this.#colours, column),
+      buttons: content.buttons.map((_, index) => buttonId(index)),
+    }
   }
 
   async #choosePlace(purpose: 'save' | 'folder', options: OpenDialog | SaveDialog): Promise<string | null> {

@@ -12,7 +12,10 @@ export const PLAIN_COLOURS: DialogColours = {
   buttonInk: '#ffffff',
 }
 
-type Content = Pick<MessageBox, 'title' | 'message' | 'detail' | 'buttons' | 'focused'>
+type Content = Pick<MessageBox, 'title' | 'message' | 'detail' | 'buttons' | 'focused'> & {
+  /** A bar below the text. */
+  progress?: boolean
+}
 
 export const buttonId = (index: number) => `button-${index}`
 
@@ -23,6 +26,7 @@ export function messagePage(content: Content, colours: DialogColours, column = f
     return `<button type="button" id="${buttonId(index)}"${focused ? ' class="main" autofocus' : ''}>${escapeHtml(text)}</button>`
   })
   const detail = content.detail ? `<p>${escapeHtml(content.detail)}</p>` : ''
+  const bar = content.progress ? '<progress max="1" value="0"></progress>' : ''
   return `<!doctype html>
 <html lang="zh-CN" translate="no">
 <head>
@@ -38,6 +42,7 @@ body {
 }
 h1 { font-size: 18px; font-weight: 650; line-height: 26px; }
 p { max-height: 300px; margin-top: 8px; overflow: auto; color: ${colours.detail}; white-space: pre-wrap; overflow-wrap: anywhere; }
+progress { width: 100%; margin-top: 16px; accent-color: ${colours.button}; }
 footer { display: flex; gap: 8px; margin-top: 24px; ${column ? 'flex-direction: column' : 'justify-content: flex-end; flex-wrap: wrap'}; }
 button {
   min-height: 36px; padding: 6px 18px; border: 1px solid ${colours.line}; border-radius: 8px; outline: none;
@@ -50,7 +55,7 @@ body[data-keyboard-nav="true"] button:focus { text-decoration: underline 2px; te
 </head>
 <body role="alertdialog" aria-modal="true" aria-labelledby="message">
 <h1 id="message">${escapeHtml(content.message)}</h1>
-${detail}
+${detail}${bar}
 <footer>${buttons.join('')}</footer>
 </body>
 </html>
