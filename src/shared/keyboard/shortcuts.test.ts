@@ -5,6 +5,7 @@ import {
   displayShortcut,
   type KeyPress,
   normalizeShortcutMap,
+  normalizeShortcuts,
   shortcutActionForEvent,
   shortcutFromEvent,
   stopWhileTyping,
@@ -81,4 +82,14 @@ describe('stored maps', () => {
   ])('%o differs from the defaults by %o', (stored, difference) =>
     expect(normalizeShortcutMap(stored)).toEqual({ ...DEFAULT_SHORTCUTS, ...difference }),
   )
+
+  it('travel with portable chords only, and on demand with one for each action', () => {
+    const stored = { play: '', stop: 'Mod+!', next: `K${'e'.repeat(41)}`, copy: 'Shift+Mod+KeyC' }
+    expect(normalizeShortcuts(stored)).toEqual({ ...DEFAULT_SHORTCUTS, play: '' })
+    const two = { actions: ['play', 'toggle'] as const, preserveUnassigned: false }
+    expect(normalizeShortcuts({ play: '', toggle: 'Enter' }, two)).toEqual({
+      play: 'Alt+Enter',
+      toggle: 'Enter',
+    })
+  })
 })

@@ -133,29 +133,50 @@ export function shortcutAlternatives(chord: ShortcutChord): ShortcutChord[] {
 
 const FALLBACK_KEYS = Array.from({ length: 24 }, (_, index) => `F${index + 1}`)
 
+interface MapRules {
+  readonly actions: readonly ShortcutAction[]
+  /** Whether an action can be without a chord; otherwise it gets a free one. */
+  readonly preserveUnassigned: boolean
+  readonly accepts: (chord: ShortcutChord) => boolean
+}
+
+function completeMap(value: unknown, { actions, preserveUnassigned, accepts }: MapRules): ShortcutMap {
+  const stored = isRecord(value) ? value : {}
+  const map: Partial<Record<ShortcutAction, ShortcutChord>> = {}
+  const assigned = new Set<ShortcutChord>()
+  const isFree = (chord: string) => chord !== '' && !isWaveformZoomShortcut(chord) && !assigned.has(chord)
+  const assign = (action: ShortcutAction, chord = '') => {
+    map[action] = chord
+    if (chord) assigned.add(chord)
+  }
+
+  const isCleared = (action: ShortcutAction) =>
+    preserveUnassigned && Object.hasOwn(stored, action) && stored[action] === ''
+  for (const action of actions) {
+    const given = Object.hasOwn(stored, action) ? stored[action] : undefined
+    const chord = typeof given === 'string' ? given.trim() : ''
+    assign(action, isFree(chord) && accepts(chord) ? chord : '')
+  }
+  for (const action of actions) {
+    if (map[action] || isCleared(action) || !DEFAULT_SHORTCUTS[action]) continue
+    assign(action, [DEFAULT_SHORTCUTS[action], ...FALLBACK_KEYS].flatMap(shortcutAlternatives).find(isFree))
+  }
+  return map as ShortcutMap
+}
+
 /** A complete map out of any value: bad, reserved and doubled chords give way to free ones. */
 export function normalizeShortcutMap(value: unknown): ShortcutMap {
-  const map: Record<ShortcutAction, ShortcutChord> = { ...DEFAULT_SHORTCUTS }
-  if (!isRecord(value)) return map
+  return completeMap(value, { actions: ACTIONS, preserveUnassigned: true, accepts: () => true })
+}
 
-  const assigned = new Set<ShortcutChord>()
-  const cleared = new Set<ShortcutAction>()
-  const isFree = (chord: string) => chord !== '' && !isWaveformZoomShortcut(chord) && !assigned.has(chord)
+const PORTABLE_CHORD = /^(Mod\+)?(Alt\+)?(Shift\+)?[A-Za-z][A-Za-z0-9]{0,40}$/
 
-  for (const action of ACTIONS) {
-    const stored = Object.hasOwn(value, action) ? value[action] : undefined
-    if (stored === '') cleared.add(action)
-    const chord = typeof stored === 'string' ? stored.trim() : ''
-    map[action] = isFree(chord) ? chord : ''
-    if (map[action]) assigned.add(chord)
-  }
-  for (const action of ACTIONS) {
-    if (map[action] || cleared.has(action) || !DEFAULT_SHORTCUTS[action]) continue
-    const candidates = [DEFAULT_SHORTCUTS[action], ...FALLBACK_KEYS].flatMap(shortcutAlternatives)
-    map[action] = candidates.find(isFree) ?? ''
-    if (map[action]) assigned.add(map[action])
-  }
-  return map
+/** A map that travels to other computers: only with chords that are written as every release writes them. */
+export function normalizeShortcuts(
+  value: unknown,
+  { actions = ACTIONS, preserveUnassigned = true }: Partial<Omit<MapRules, 'accepts'>> = {},
+): ShortcutMap {
+  return completeMap(value, { actions, preserveUnassigned, accepts: (chord) => PORTABLE_CHORD.test(chord) })
 }
 
 const KEY_LABELS: Readonly<Record<string, string>> = {

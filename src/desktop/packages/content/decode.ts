@@ -1,4 +1,5 @@
 import type { ManifestContent, ShowContent } from './encode'
+import { decodeShowSettings } from './settings/read-supported'
 import type { ProjectCheck } from './shows/card-check'
 import { supportedProjectContent } from './shows/fields'
 import { restoreProjectContent } from './shows/join'
@@ -14,9 +15,12 @@ export interface DecodeOptions {
  * release, is left out; it fails only when something is unsafe to read.
  */
 export function decodeContent(
-  { projects, extensions }: ManifestContent,
+  { projects, settings, extensions }: ManifestContent,
   options: DecodeOptions,
 ): ShowContent {
   const shows = restoreProjectContent(projects, extensions, options)
-  return { projects: supportedProjectContent(restoreTrackOptions(shows, extensions)) }
+  return {
+    projects: supportedProjectContent(restoreTrackOptions(shows, extensions)),
+    settings: decodeShowSettings(settings, extensions, shows),
+  }
 }

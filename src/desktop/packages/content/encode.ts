@@ -1,6 +1,7 @@
 import type { PortableShowSettings } from '#shared/packages/settings'
 import type { Project } from '#shared/show/records'
 import type { ShowPackageMedia } from '../format/manifest'
+import { encodeShowSettings, SETTINGS_EXTENSION } from './settings/core'
 import { encodeProjectContent, PROJECT_CONTENT_EXTENSION } from './shows/split'
 import { encodeTrackOptions, TRACK_OPTIONS_EXTENSION } from './shows/track-options'
 
@@ -20,14 +21,20 @@ export interface ManifestContent extends ShowContent {
  * it fails in words when something of them or of the settings can't be carried.
  */
 export function encodeContent(
-  { projects }: ShowContent,
+  { projects, settings }: ShowContent,
   media: readonly ShowPackageMedia[],
 ): ManifestContent {
   const { projects: core, extension: content } = encodeProjectContent(projects, media)
+  const portable = encodeShowSettings(settings, projects, { coreProjects: core })
   const options = encodeTrackOptions(projects)
   const extensions = {
+    ...(portable.extension && { [SETTINGS_EXTENSION]: portable.extension }),
     ...(options && { [TRACK_OPTIONS_EXTENSION]: options }),
     ...(content && { [PROJECT_CONTENT_EXTENSION]: content }),
   }
-  return { projects: core, ...(Object.keys(extensions).length > 0 && { extensions }) }
+  return {
+    projects: core,
+    settings: portable.settings,
+    ...(Object.keys(extensions).length > 0 && { extensions }),
+  }
 }

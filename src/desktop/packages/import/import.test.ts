@@ -167,7 +167,7 @@ test('a show gets new identifiers throughout, and odd values of its cards never 
   await exportShowPackage(file, [project], [songs[0]!])
   const { previewToken } = await preview(file)
   const answer = (await importShow({
-    ...{ previewToken, projectIndices: [0], settingsSections: [] },
+    ...{ previewToken, projectIndices: [0], settingsSections: ['loudness'] },
   })) as Extract<ShowImportResult, { canceled: false }>
   const { tracks, categories, sequentialCategoryId } = answer.project as Project & { tracks: AudioTrack[] }
   const [one, room] = categories

@@ -11,6 +11,7 @@ import {
   type Project,
   type Track,
 } from '#shared/show/records'
+import { normalizeGridDimension } from '#shared/show/saved/grid-dimension'
 import { isLoadablePersistedState } from '#shared/show/saved/library-check'
 import { isValidUiScale, normalizeVolume } from '#shared/show/saved/saved-form'
 import { normalizeCueProject } from '#shared/show/shows'
@@ -19,7 +20,6 @@ import { afterProjectPaint } from '../../media/after-paint'
 import { restoredTrackTitle } from '../../media/import/import-names'
 import { t } from '../../text/i18n'
 import type { PlayerCore } from '../core/core'
-import { normalizeGridDimension } from '../core/grid-dimension'
 import { createRestoredChecks, NOT_CONNECTED } from './restored-checks'
 
 /** Where an ordinary browser keeps the library. */
