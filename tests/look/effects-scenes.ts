@@ -48,6 +48,26 @@ export const EFFECTS_SCENES: readonly Scene[] = [
     arrange: openPicker,
   },
   ...EFFECTS.map((effect) => ({ name: `fx-${effect}`, arrange: open(effect) })),
+  {
+    name: 'fx-eq-shaped',
+    async arrange(page) {
+      const close = await open('eq')!(page)
+      const panel = page.locator('.effect-panel')
+      await panel.locator('select').first().selectOption('highpass')
+      for (const [band, gain] of [
+        [1, '-5'],
+        [2, '4'],
+        [3, '9'],
+      ] as const) {
+        await panel.locator('.eq-band').nth(band).locator('.knob input').fill(gain)
+        await page.keyboard.press('Enter')
+      }
+      return async () => {
+        await panel.locator('> header button').first().click()
+        await close?.()
+      }
+    },
+  },
   { name: 'fx-all', arrange: open(...EFFECTS) },
   { name: 'fx-scale-150', scale: 150, arrange: open('eq') },
   { name: 'fx-small', width: 1040, height: 700, arrange: open('eq') },

@@ -50,7 +50,7 @@ function Header({ effectId, kind, value, onChange, children }: HeaderProps) {
   const { model, title } = getOutputEffect(effectId)
   return (
     <header>
-      <p className="brand">
+      <p className="maker">
         <strong>OMBRIX</strong>
         <small>{t(kind)}</small>
       </p>
