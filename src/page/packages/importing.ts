@@ -85,6 +85,8 @@ export function createImports(
   async function merge(answer: Imported, session: TransferSession): Promise<void> {
     const shows = addShows(answer.projects)
     await applySettings(answer.importedSettings)
+    // The checks can take minutes, and no setting changes any more.
+    set({ importsSettings: false })
     await ops.verifyRestoredTracks(
       shows.flatMap(({ tracks }) => tracks),
       {

@@ -5,6 +5,7 @@ import { MUSIC_FOLDER_NAME, PROGRAM_NAME } from '#shared/text/product'
 import { Button } from '../controls/button'
 import { Icon } from '../controls/icon'
 import { Dialog } from '../controls/surfaces/dialog'
+import { DialogError } from '../controls/surfaces/dialog-error'
 import { MARK, marked } from '../marks'
 import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
@@ -128,12 +129,7 @@ function ShowPackageContent(props: ShowPackageDialogProps) {
           />
         )}
       </div>
-      {error && (
-        <p className="row dialog-error" role="alert">
-          <Icon name="failed" />
-          <span>{t(error)}</span>
-        </p>
-      )}
+      <DialogError error={error} />
       <footer>
         <p className="note" role="status">
           {preview ? t('{0} 个演出 · {1} 首音乐', [shows.length, tracks]) : t('音乐与编排完整保留')}

@@ -102,10 +102,11 @@ it('imported shows get free names, the first one opens, and its cards play once 
   expect(player.desktop.saved!.projects).toHaveLength(3)
 })
 
-it('a card that should play doesn’t wait for the others of its import, cancelled or not', async () => {
+/** Files that the desktop half checks one by one, as the test lets it. */
+function slowChecks() {
   const asked: string[] = []
   const waiting: (() => void)[] = []
-  const player = await open([imported('New', 'b', 'c', 'd', 'e', 'f')], {
+  const answers: Answers = {
     'ombrixDesktop.inspectAudioAsset': (id) => {
       asked.push(id[0]!)
       const asset = { duration: 180, formatLabel: 'WAV', waveform: [], cacheHit: true }
@@ -116,7 +117,13 @@ it('a card that should play doesn’t wait for the others of its import, cancell
       if (id === media('a')) return answer
       return new Promise((resolve) => waiting.push(() => resolve(answer)))
     },
-  })
+  }
+  return { asked, waiting, answers }
+}
+
+it('a card that should play doesn’t wait for the others of its import, cancelled or not', async () => {
+  const { asked, waiting, answers } = slowChecks()
+  const player = await open([imported('New', 'b', 'c', 'd', 'e', 'f')], answers)
   const importing = player.import()
   await player.advance(1)
   await player.open('f')
@@ -152,7 +159,8 @@ const settings: ImportedSettings = {
 
 it('settings of a package hold at once, but never while something sounds', async () => {
   const { wait, answer } = held()
-  const player = await open([imported('New', 'b')], {}, { importedSettings: settings, wait })
+  const { waiting, answers } = slowChecks()
+  const player = await open([imported('New', 'b')], answers, { importedSettings: settings, wait })
   await player.open('a')
   await player.advance(1)
   await player.import(['general'])
@@ -167,7 +175,12 @@ it('settings of a package hold at once, but never while something sounds', async
     infoNotice: '正在导入本机设置，请完成后播放。',
   })
   answer()
-  await player.advance(3)
+  await player.advance(1)
+  // Its cards are still being checked.
+  await player.open('a')
+  expect(player.store.get().playingId).toBe('a')
+  waiting.pop()!()
+  await player.advance(1)
   await importing
   expect(player.env.preferences.get()).toMatchObject({ locale: 'en', theme: 'dark' })
   expect(player.store.get()).toMatchObject({

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { t } from '../../text/i18n'
 import { Button } from '../button'
-import { Icon } from '../icon'
 import { Dialog, type DialogProps } from './dialog'
+import { DialogError } from './dialog-error'
 import type { FirstFocus } from './dialog-focus'
 
 interface FormDialogProps extends DialogProps {
@@ -42,12 +42,7 @@ export function FormDialog(props: FormDialogProps) {
         }}
       >
         <div className="dialog-body">{children}</div>
-        {error && (
-          <p className="row dialog-error" role="alert">
-            <Icon name="failed" />
-            <span>{t(error)}</span>
-          </p>
-        )}
+        <DialogError error={error} />
         <footer>
           {more}
           <Button disabled={busy} onClick={onClose}>

@@ -1,7 +1,6 @@
 import type { MonitorSettings } from '#shared/audio/monitor-settings'
 import type { ShortcutTarget } from '#shared/keyboard/assignment'
 import type { ShortcutChord } from '#shared/keyboard/shortcuts'
-import type { Stop } from '#shared/scope'
 import type {
   NavigationDirection,
   NavigationScope,
@@ -13,6 +12,7 @@ import type { Deck, OutputBus, StopMode } from '../../audio/decks/deck'
 import type { OutputChange } from '../../audio/outputs/handoff'
 import type { EditingOps } from '../../editing/ops'
 import type { ImportOps } from '../../media/import/import-host'
+import type { TransferSession } from '../../packages/transfer-session'
 import type { PlaybackSession, SelectionRecord, SettingsTab, StandbySource } from './state'
 
 /** A partial card; a field that is present with `undefined` clears the card's field. */
@@ -79,7 +79,7 @@ export interface SessionOps {
 
 export interface ImportedCheckOptions {
   /** The import that the cards came with; its cancellation ends the checks. */
-  readonly transfer: { readonly signal: AbortSignal; onCancel(handler: () => unknown): Stop }
+  readonly transfer: Pick<TransferSession, 'signal' | 'onCancel'>
   onProgress(done: number, total: number): void
   /** The desktop half doesn't confirm yet that the checks are over: the operator can cancel them again. */
   onUnconfirmed(): void
