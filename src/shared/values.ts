@@ -25,3 +25,8 @@ export function patched<T extends object>(record: T, patch: Partial<T>): T {
 }
 
 export const allFinite = (...values: number[]): boolean => values.every(Number.isFinite)
+
+/** The new list, or the old one itself when both hold the same. */
+export function unlessSame<Item>(before: readonly Item[], next: readonly Item[]): readonly Item[] {
+  return next.length === before.length && next.every((item, at) => item === before[at]) ? before : next
+}

@@ -83,6 +83,8 @@ export const EDITING_SCENES: readonly Scene[] = [
   { name: 'inspector-scale-150', scale: 150, arrange: scrolled },
   { name: 'inspector-locked', arrange: locked },
   { name: 'inspector-note', arrange: text('主持提示') },
+  { name: 'inspector-note-small', width: 1040, height: 700, arrange: text('主持提示') },
+  { name: 'inspector-note-scale-150', scale: 150, arrange: text('主持提示') },
   { name: 'inspector-programme', arrange: text('晚会节目单') },
   {
     name: 'note-colours',

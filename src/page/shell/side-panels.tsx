@@ -47,13 +47,15 @@ export function InspectorPanel() {
   const { selected, tracks } = useDerived((derived) => derived.readSelection())
   const pinnedId = useObservable(editing.pinnedProgram)
   const pinned = usePlayerState(() => library.track(pinnedId))
-  const categories = useDerived((derived) => derived.activeProject())?.categories
   const card = pinned ?? selected ?? undefined
+  const category = useDerived((derived) =>
+    derived.activeProject()?.categories.find(({ id }) => id === card?.categoryId),
+  )
   return (
     <Inspector
       card={card}
       cards={useMemo(() => (pinned ? [pinned] : tracks), [pinned, tracks])}
-      category={categories?.find(({ id }) => id === card?.categoryId)}
+      category={category}
       locked={useGuards((guards) => guards.edits())}
       pinned={pinned !== undefined}
     />

@@ -1,4 +1,5 @@
 import { isAudioTrack } from '#shared/show/records'
+import { unlessSame } from '#shared/values'
 import { setDeckLoudnessEnabled } from '../../audio/decks/settings'
 import type { PlayerCore } from '../core/core'
 import type { StateOps } from '../core/ops'
@@ -14,9 +15,7 @@ export function createView(core: PlayerCore): StateOps {
     },
     setActiveCategoryId: (activeCategoryId) => store.set({ activeCategoryId }),
     setSelection(primaryId, ids = primaryId ? [primaryId] : []) {
-      const before = store.get().selection.ids
-      const same = ids.length === before.length && ids.every((id, at) => id === before[at])
-      store.set({ selection: { primaryId, ids: same ? before : [...ids] } })
+      store.set({ selection: { primaryId, ids: unlessSame(store.get().selection.ids, [...ids]) } })
     },
     setTransportMonitorId(id) {
       memory.transportFocusRevision += 1

@@ -1,6 +1,7 @@
 import { allGridTracks } from '#shared/show/cells/all-music-cells'
 import { type CueSearchHit, categoryItems, searchAllCues } from '#shared/show/order/order'
 import { isAudioTrack, type Project, type Track } from '#shared/show/records'
+import { unlessSame } from '#shared/values'
 import type { Deck, OutputBus } from '../../audio/decks/deck'
 import type { PlayerBase } from './core'
 import { tracksById } from './library-index'
@@ -46,16 +47,23 @@ export function createDerived(core: PlayerBase): PlayerDerived {
   const { store, library, engine, ops } = core
   const state = store.get
 
-  const readSelection = memo(
-    () => [state().selection, state().projects],
-    ({ primaryId, ids }, projects): Selection => {
+  let selectedBefore: readonly Track[] = []
+  const selectedTracks = memo(
+    () => [state().selection.ids, state().projects],
+    (ids, projects) => {
       const wanted = new Set(ids)
       const tracks = projects.flatMap((project) => {
         const here = tracksById(project.tracks)
         return ids.some((id) => here.has(id)) ? project.tracks.filter((track) => wanted.has(track.id)) : []
       })
-      return { primaryId, ids, tracks, selected: library.track(primaryId) ?? null }
+      // Checks and levels change other cards all the time: nothing is drawn again for that.
+      selectedBefore = unlessSame(selectedBefore, tracks)
+      return selectedBefore
     },
+  )
+  const readSelection = memo(
+    () => [state().selection, selectedTracks(), library.track(state().selection.primaryId) ?? null],
+    ({ primaryId, ids }, tracks, selected): Selection => ({ primaryId, ids, tracks, selected }),
   )
 
   const searchHits = memo(

@@ -2,7 +2,7 @@ import { normalizeNoteTrack } from '#shared/show/cards'
 import { normalizeProjectMarkerLinks } from '#shared/show/markers/marker-links'
 import { isNoteTrack, type Project, type Track } from '#shared/show/records'
 import { normalizeCueProject } from '#shared/show/shows'
-import { patched as withFields } from '#shared/values'
+import { unlessSame, patched as withFields } from '#shared/values'
 import type { PlayerCore } from '../core/core'
 import { tracksById } from '../core/library-index'
 import type { LibraryOps, TrackPatch } from '../core/ops'
@@ -32,10 +32,10 @@ export function patchProjects(
       if (patch && after !== track && touchesMarkers(patch)) markers = true
       return after
     })
-    if (tracks.every((track, at) => track === project.tracks[at])) return project
+    if (unlessSame(project.tracks, tracks) === project.tracks) return project
     return markers ? normalizeProjectMarkerLinks({ ...project, tracks }) : { ...project, tracks }
   })
-  return next.every((project, at) => project === projects[at]) ? projects : next
+  return unlessSame(projects, next)
 }
 
 export function createLibraryEdits({ store, library, moments, ops }: PlayerCore): LibraryOps {
@@ -54,10 +54,8 @@ export function createLibraryEdits({ store, library, moments, ops }: PlayerCore)
     },
     setTracks(update) {
       ops.updateActiveProject((project) => {
-        const tracks = update(project.tracks)
-        const same =
-          tracks.length === project.tracks.length && tracks.every((track, at) => track === project.tracks[at])
-        return same ? project : { ...project, tracks }
+        const tracks = unlessSame(project.tracks, update(project.tracks))
+        return tracks === project.tracks ? project : { ...project, tracks }
       })
     },
     setCategories(update) {
