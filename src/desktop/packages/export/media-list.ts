@@ -6,7 +6,8 @@ import { validMediaEntry } from '../../media/store/entries'
 import type { MediaEntry } from '../../media/store/records'
 import { t } from '../../text/localization'
 import { referencedMedia } from '../format/check-manifest'
-import type { ShowExportMedia, StepProgress } from '../format/write-package'
+import type { ShowExportMedia } from '../format/make-manifest'
+import type { ReportStep } from '../format/step-progress'
 
 /** What an export needs to know of each stored file. */
 export type MediaSnapshot = Readonly<Record<string, Pick<MediaEntry, 'id' | 'storedName' | 'sourceName'>>>
@@ -16,7 +17,7 @@ export async function collectProjectMedia(
   projects: readonly Project[],
   mediaRoot: string,
   entries: MediaSnapshot,
-  onProgress: (progress: StepProgress) => void = () => {},
+  onProgress: ReportStep = () => {},
 ): Promise<readonly ShowExportMedia[]> {
   if (!isAbsolute(mediaRoot) || !isRecord(entries)) throw new Error(t('演出素材目录无效'))
   const cards = projects.flatMap(({ tracks }) => tracks.filter(isAudioTrack))

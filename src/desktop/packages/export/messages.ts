@@ -1,6 +1,6 @@
 import type { PackageSummary } from '#shared/packages/records'
 import type { ExportSources } from '../content/build'
-import type { StepProgress } from '../format/write-package'
+import type { StepProgress } from '../format/step-progress'
 import type { MediaSnapshot } from './media-list'
 
 /** The finished package in its staging folder. */

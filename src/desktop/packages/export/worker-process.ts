@@ -5,7 +5,7 @@ import { isRecord } from '#shared/values'
 import { deferred } from '../../media/jobs/deferred'
 import { errorCode } from '../../storage/files'
 import { t } from '../../text/localization'
-import type { StepProgress } from '../format/write-package'
+import type { ReportStep } from '../format/step-progress'
 import type { ExportTask, FromWorker, ToWorker } from './messages'
 
 /** Sent at once, a large text would stop this process, and with it the music, for more than a second. */
@@ -23,7 +23,7 @@ export interface WorkerLimits {
 export interface WorkerOptions extends WorkerLimits {
   readonly launch: () => ChildProcess
   readonly signal: AbortSignal
-  readonly onProgress: (progress: StepProgress) => void
+  readonly onProgress: ReportStep
 }
 
 /** Lets a worker do one task. Settles only when its process has ended, so that nothing has a file open any more. */

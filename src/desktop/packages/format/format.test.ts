@@ -8,10 +8,12 @@ import type { Project } from '#shared/show/records'
 import { temporaryFolder } from '../../media/testing/tones'
 import { type ArchiveFile, craftPackage, manifestFile, showOf, storedFile } from '../testing/packages'
 import { validateManifest } from './check-manifest'
+import type { ShowExportMedia } from './make-manifest'
 import { BUNDLE_VERSION, PACKAGE_FORMAT } from './manifest'
 import { importShowPackage, prepareShowPackage, type ReadOptions } from './read-package'
 import { ShowTempCleanup } from './scratch-folders'
-import { exportShowPackage, type ShowExportMedia, type StepProgress } from './write-package'
+import type { StepProgress } from './step-progress'
+import { exportShowPackage } from './write-package'
 
 let folder: string
 let target: string

@@ -7,6 +7,9 @@ export const PACKAGE_VERSION = 1
 /** A manifest with a list of shows in `projects`. */
 export const BUNDLE_VERSION = 2
 
+/** Its own name in the archive. */
+export const MANIFEST_ENTRY = 'manifest.json'
+
 /** One file of music in the archive. */
 export interface ShowPackageMedia {
   /** SHA-256 of its bytes. */

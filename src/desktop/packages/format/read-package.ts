@@ -11,14 +11,14 @@ import { MAX_UNCOMPRESSED_BYTES } from './limits'
 import { BUNDLE_VERSION, type ShowPackageManifest, type ShowPackageMedia } from './manifest'
 import { type ArchiveEntry, scanTar } from './scan-tar'
 import type { ScratchFolder, ShowTempCleanup } from './scratch-folders'
+import { quietly, type ReportStep } from './step-progress'
 import { copyEntry, readManifest, unpack } from './unpack'
-import type { StepProgress } from './write-package'
 
 export interface ReadOptions {
   readonly scratch: ShowTempCleanup
   /** Can lower the limit of the unpacked size, never raise it. */
   readonly maxUncompressedBytes?: number
-  readonly onProgress?: (progress: StepProgress) => void
+  readonly onProgress?: ReportStep
   readonly onCleanupError: (error: unknown) => void
   readonly signal?: AbortSignal | undefined
 }
@@ -26,7 +26,7 @@ export interface ReadOptions {
 export interface ExtractOptions {
   /** Makes of the chosen shows what is to be imported; only the media of its answer are extracted. */
   readonly transformProjects?: (projects: readonly Project[]) => readonly Project[]
-  readonly onProgress?: (progress: StepProgress) => void
+  readonly onProgress?: ReportStep
   readonly signal?: AbortSignal | undefined
 }
 
@@ -80,16 +80,6 @@ export async function prepareShowPackage(path: string, options: ReadOptions): Pr
     throw error
   }
 }
-
-const quietly =
-  (onProgress: ((progress: StepProgress) => void) | undefined) =>
-  (progress: StepProgress): void => {
-    try {
-      onProgress?.(progress)
-    } catch {
-      // Whoever follows the import is no reason to end it.
-    }
-  }
 
 /** The manifest with the shows and settings as this release knows them. */
 function restoreManifest(parsed: unknown): ShowPackageManifest {
@@ -185,7 +175,7 @@ class Prepared implements PreparedShowPackage {
 
   async #extractMedia(
     wanted: ReadonlySet<string>,
-    { report, signal }: { report: (progress: StepProgress) => void; signal: AbortSignal | undefined },
+    { report, signal }: { report: ReportStep; signal: AbortSignal | undefined },
   ): Promise<readonly ExtractedMedia[]> {
     const { folder, archive, entries } = this.#unpacked
     const media = [...this.manifest.media.entries()].filter(([, { mediaId }]) => wanted.has(mediaId))

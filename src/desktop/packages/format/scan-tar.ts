@@ -3,10 +3,10 @@ import { t } from '../../text/localization'
 import { checkTransfer } from '../transfers/cancellation'
 import { isMediaEntryName } from './check-manifest'
 import { BLOCK_SIZE, MAX_MEDIA_BYTES, MAX_PACKAGE_ENTRIES } from './limits'
+import { MANIFEST_ENTRY } from './manifest'
 import { paddingOf, readTarHeader } from './tar-header'
 
 const PIECE_BYTES = 65_536
-export const MANIFEST_ENTRY = 'manifest.json'
 
 /** Where the bytes of one file lie in the unpacked archive. */
 export interface ArchiveEntry {

@@ -8,7 +8,8 @@ import { diskBudget } from '../../system/disk-budget'
 import { t } from '../../text/localization'
 import { checkTransfer } from '../transfers/cancellation'
 import { MAX_MANIFEST_BYTES } from './limits'
-import { type ArchiveEntry, MANIFEST_ENTRY } from './scan-tar'
+import { MANIFEST_ENTRY } from './manifest'
+import type { ArchiveEntry } from './scan-tar'
 
 const GUNZIP_BYTES = 256 * 1024
 const PIECE_BYTES = 1024 * 1024

@@ -3,7 +3,7 @@ import type { SectionId } from '#shared/packages/settings'
 import type { MediaTools } from '../../media/media-tools'
 import { describeSettings, importedShowSettings } from '../content/selection'
 import type { ExtractedShowPackage } from '../format/read-package'
-import type { StepProgress } from '../format/write-package'
+import type { ReportStep } from '../format/step-progress'
 import { countAllMusic } from '../show-summary'
 import type { TransferTask } from '../transfers/transfer-tasks'
 import { remapImportedProject } from './remap'
@@ -20,7 +20,7 @@ export interface ImportSource {
 interface Work {
   readonly tools: MediaTools
   readonly task: TransferTask
-  readonly report: (progress: StepProgress) => void
+  readonly report: ReportStep
 }
 
 /** Makes shows of this library out of an extracted package, whose folder goes in any case. */

@@ -16,7 +16,7 @@ import {
 } from '../content/selection'
 import { importShowPackage, prepareShowPackage } from '../format/read-package'
 import type { ShowTempCleanup } from '../format/scratch-folders'
-import type { StepProgress } from '../format/write-package'
+import type { ReportStep } from '../format/step-progress'
 import { isShowPackagePath, packageFilter } from '../package-files'
 import { showProjectSummary } from '../show-summary'
 import { showPackageReporter } from '../transfers/progress'
@@ -37,7 +37,7 @@ interface Parts {
 interface Work {
   readonly window: HostWindow
   readonly task: TransferTask
-  readonly report: (progress: StepProgress) => void
+  readonly report: ReportStep
 }
 
 /** What the page asks in order to read a show package. */

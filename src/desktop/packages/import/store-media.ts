@@ -4,7 +4,7 @@ import { queueMediaImport } from '../../media/import/import-paths'
 import type { MediaTools } from '../../media/media-tools'
 import { t } from '../../text/localization'
 import type { ExtractedMedia } from '../format/read-package'
-import type { StepProgress } from '../format/write-package'
+import type { ReportStep } from '../format/step-progress'
 import { checkTransfer } from '../transfers/cancellation'
 import type { MediaMap } from './remap'
 
@@ -16,7 +16,7 @@ const lastComponent = (name: string) =>
 export async function storeMedia(
   tools: MediaTools,
   files: readonly ExtractedMedia[],
-  { signal, onProgress }: { signal: AbortSignal; onProgress: (progress: StepProgress) => void },
+  { signal, onProgress }: { signal: AbortSignal; onProgress: ReportStep },
 ): Promise<MediaMap> {
   const total = files.length
   const stored = new Map<string, NonNullable<ReturnType<MediaMap['get']>>>()

@@ -6,7 +6,7 @@ import { flushFolder } from '../../storage/replace-file'
 import { requireDiskSpace } from '../../system/disk-budget'
 import { t } from '../../text/localization'
 import { atExportLocation } from '../format/export-location'
-import type { StepProgress } from '../format/write-package'
+import type { ReportStep } from '../format/step-progress'
 import { checkTransfer } from '../transfers/cancellation'
 import { portableName } from './names'
 import type { MusicRequest } from './plan'
@@ -22,7 +22,7 @@ export interface FolderOptions {
   readonly resolve: (mediaId: string) => { readonly path: string } | null
   readonly isPlaying: () => boolean
   readonly signal: AbortSignal
-  readonly onProgress: (progress: StepProgress) => void
+  readonly onProgress: ReportStep
   /** Called just before the folder appears under its name. */
   readonly onCommit: () => void
 }

@@ -4,9 +4,9 @@ import { extname, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { Project } from '#shared/show/records'
 import { category, note, show, song } from '#shared/testing/cards'
+import type { ShowExportMedia } from '../format/make-manifest'
 import { BUNDLE_VERSION, PACKAGE_FORMAT } from '../format/manifest'
 import { paddingOf, tarHeader } from '../format/tar-header'
-import type { ShowExportMedia } from '../format/write-package'
 
 /** A stored file whose name is its SHA-256, as the library keeps it. */
 export async function storedFile(folder: string, fileName: string, bytes: Buffer): Promise<ShowExportMedia> {

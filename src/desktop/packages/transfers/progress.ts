@@ -1,7 +1,7 @@
 import { operation } from '#shared/bridge/table'
 import type { ShowTransferProgress } from '#shared/packages/records'
 import type { HostWindow } from '../../host/host'
-import type { StepProgress } from '../format/write-package'
+import type { ReportStep, StepProgress } from '../format/step-progress'
 import type { TransferTask } from './transfer-tasks'
 
 const SPACING_MS = 150
@@ -25,7 +25,7 @@ export function showPackageReporter({
   sounding,
   now = performance.now.bind(performance),
   ...transfer
-}: Reporter): (progress: StepProgress) => void {
+}: Reporter): ReportStep {
   const { channel } = operation('ombrixDesktop.onShowPackageProgress')
   let last: StepProgress | undefined
   let sentPhase: string | undefined
