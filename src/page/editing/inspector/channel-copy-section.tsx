@@ -1,10 +1,10 @@
-import { Button } from '../../controls/button'
 import { SwitchRow } from '../../controls/switch'
 import { MARK, marked } from '../../marks'
 import { useGuards, usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
+import { JobStatus } from './job-status'
 import type { SectionProps } from './music-card'
 
 /** Lets one-sided files be heard on both outputs. */
@@ -23,23 +23,7 @@ export function ChannelCopy({ count, agreement, disabled }: SectionProps) {
         disabled={disabled || locked || busy || count === 0}
         onChange={(on) => void channelCopy.setEnabled(on)}
       />
-      {progress && (
-        <div className="row">
-          <p className="note" role="status">
-            {t(progress)}
-          </p>
-          {busy && (
-            <Button dense onClick={channelCopy.cancel}>
-              {t('取消')}
-            </Button>
-          )}
-        </div>
-      )}
-      {error && (
-        <p className="card-error" role="alert">
-          {t(error)}
-        </p>
-      )}
+      <JobStatus busy={busy} progress={progress} error={error} onCancel={channelCopy.cancel} />
     </section>
   )
 }

@@ -112,12 +112,15 @@ function waveformNote(card: AudioTrack | undefined): string {
   return card.waveform ? '暂无波形预览' : '正在分析波形…'
 }
 
+const POINTS = [
+  { side: 'in', label: '开始位置', slider: '播放开始位置', field: '手动输入开始分秒' },
+  { side: 'out', label: '结束位置', slider: '播放结束位置', field: '手动输入结束分秒' },
+] as const
+
 function Range({ card, edits, disabled, several }: SectionProps) {
   const duration = card?.duration || 1
-  const start = card ? cueStart(card) : 0
-  const end = card ? cueEnd(card) : 0
+  const range = { in: card ? cueStart(card) : 0, out: card ? cueEnd(card) : 0 }
   const percent = (seconds: number) => (card?.duration ? (seconds / card.duration) * 100 : undefined)
-  const point = (side: 'in' | 'out') => (seconds: number) => edits?.updateCueRange(side, seconds)
   return (
     <section>
       <div className="row">
@@ -136,53 +139,37 @@ function Range({ card, edits, disabled, several }: SectionProps) {
           peaks={card?.waveform}
           detail={card?.waveformDetail}
           resolution={512}
-          cueInPercent={percent(start) ?? 0}
-          cueOutPercent={percent(end) ?? 100}
+          cueInPercent={percent(range.in) ?? 0}
+          cueOutPercent={percent(range.out) ?? 100}
           rangePreview
           label={t('可自定义播放范围的实际波形')}
         />
       </div>
       <p className="range-values figure">
-        <span>IN {formatTime(start)}</span>
+        <span>IN {formatTime(range.in)}</span>
         <span>{t(waveformNote(card))}</span>
-        <span>OUT {formatTime(end)}</span>
+        <span>OUT {formatTime(range.out)}</span>
       </p>
-      <div className="row">
-        <span className="label">{t('开始位置')}</span>
-        <Slider
-          aria-label={t('播放开始位置')}
-          max={duration}
-          step={0.1}
-          value={start}
-          disabled={disabled}
-          onChange={point('in')}
-        />
-        <CueTimeInput
-          key={`in ${card?.id}`}
-          label={t('手动输入开始分秒')}
-          seconds={start}
-          disabled={disabled}
-          onCommit={point('in')}
-        />
-      </div>
-      <div className="row">
-        <span className="label">{t('结束位置')}</span>
-        <Slider
-          aria-label={t('播放结束位置')}
-          max={duration}
-          step={0.1}
-          value={card ? end : duration}
-          disabled={disabled}
-          onChange={point('out')}
-        />
-        <CueTimeInput
-          key={`out ${card?.id}`}
-          label={t('手动输入结束分秒')}
-          seconds={end}
-          disabled={disabled}
-          onCommit={point('out')}
-        />
-      </div>
+      {POINTS.map(({ side, label, slider, field }) => (
+        <div key={side} className="row">
+          <span className="label">{t(label)}</span>
+          <Slider
+            aria-label={t(slider)}
+            max={duration}
+            step={0.1}
+            value={card ? range[side] : { in: 0, out: duration }[side]}
+            disabled={disabled}
+            onChange={(seconds) => edits?.updateCueRange(side, seconds)}
+          />
+          <CueTimeInput
+            key={card?.id}
+            label={t(field)}
+            seconds={range[side]}
+            disabled={disabled}
+            onCommit={(seconds) => edits?.updateCueRange(side, seconds)}
+          />
+        </div>
+      ))}
     </section>
   )
 }

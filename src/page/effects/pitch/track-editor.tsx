@@ -4,6 +4,7 @@ import { Badge } from '../../controls/badge'
 import { Button } from '../../controls/button'
 import { CheckBox } from '../../controls/choice'
 import { Slider } from '../../controls/slider'
+import { JobStatus } from '../../editing/inspector/job-status'
 import { MARK, marked } from '../../marks'
 import { useGuards, usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
@@ -117,19 +118,12 @@ function TrackEditorForm({ card }: TrackEditorProps) {
         </Button>
       </div>
 
-      {busy && (
-        <div className="row" role="status">
-          <p className="grows">{t(progress || '正在处理音频…')}</p>
-          <Button dense onClick={trackAudio.cancel}>
-            {t('取消')}
-          </Button>
-        </div>
-      )}
-      {error && (
-        <p className="card-error" role="alert">
-          {t(error)}
-        </p>
-      )}
+      <JobStatus
+        busy={busy}
+        progress={busy ? progress || '正在处理音频…' : ''}
+        error={error}
+        onCancel={trackAudio.cancel}
+      />
       <details className="note">
         <summary>{t('变速与变调说明')}</summary>
         <p>
