@@ -141,6 +141,7 @@ it('a card gets its copy in one change and keeps its points; its original comes 
   await player.open('a')
   expect(player.heard()).toEqual({ [`/media/${B}`]: 1 })
   expect(player.card('a')).toEqual(before)
+  player.ops.updateStageCueRange('a', 'in', 25)
   jobs[0]!.end(copy)
   await player.advance(0.1)
   await pitching
@@ -150,7 +151,7 @@ it('a card gets its copy in one change and keeps its points; its original comes 
     originalSrc: `/media/${A}`,
     pitchSemitones: 3,
     duration: 179.98,
-    cueIn: 20,
+    cueIn: 25,
     cueOut: 179.98,
     waveformMarkers: [30],
   })
@@ -167,7 +168,7 @@ it('a card gets its copy in one change and keeps its points; its original comes 
   await restoring
   const { originalMediaId, originalSrc, ...after } = player.card('a')
   expect([originalMediaId, originalSrc]).toEqual([undefined, undefined])
-  expect(after).toMatchObject({ mediaId: A, src: `/media/${A}`, duration: 180, cueIn: 20, cueOut: 180 })
+  expect(after).toMatchObject({ mediaId: A, src: `/media/${A}`, duration: 180, cueIn: 25, cueOut: 180 })
 })
 
 it.each([

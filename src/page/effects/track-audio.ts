@@ -1,5 +1,6 @@
 import { type Observable, observable } from '#shared/observable'
-import { type AudioTrack, isAudioTrack } from '#shared/show/records'
+import { isAudioTrack } from '#shared/show/records'
+import { fill } from '#shared/text/fill'
 import { clamp } from '#shared/values'
 import type { CardPatch } from '../media/card-checks'
 import { failureText } from '../media/import/failure-text'
@@ -14,7 +15,8 @@ import {
 import { scopedLoudnessTracks } from './loudness/plan'
 import type { LoudnessWork } from './loudness/work'
 import { type AudioJobs, createOperation, type Operation } from './operation'
-import { inPitch, type PitchWork, restored } from './pitch/pitch-copy'
+import { changeFile, type FindFile, LOCKED } from './pitch/change-file'
+import { inPitch, restored } from './pitch/pitch-copy'
 import { TrackAudioPreparation } from './pitch/preparation'
 
 /** What became of a loudness operation. */
@@ -65,21 +67,13 @@ export interface TrackAudio {
   changeLoudnessEnabled(on: boolean): void
 }
 
-const LOCKED = '请先解除演出锁和时间码跟随。'
 const SOUNDING = '请先暂停歌曲或停止播放，再检测或处理音频。'
-const CARD_IN_USE = '这首曲目正在播放、淡出或准备播放，请先停止该曲目再变调；其他音乐无需停止。'
 const NO_DESKTOP = '请在专业版桌面软件中使用音频功能。'
 
 type Outcome = { state: 'done' | 'cancelled' } | { state: 'error'; message: string }
 
-const samePitchSource = (one: AudioTrack, other: AudioTrack) =>
-  one.mediaId === other.mediaId &&
-  one.src === other.src &&
-  one.originalMediaId === other.originalMediaId &&
-  (one.pitchSemitones ?? 0) === (other.pitchSemitones ?? 0)
-
 export function createTrackAudio(player: Player): TrackAudio {
-  const { store, library, derived, guards, desktop, env, ops, scope } = player
+  const { store, derived, guards, desktop, env, ops, scope } = player
   const preparation = new TrackAudioPreparation()
   const state = observable<TrackAudioState>({
     busy: false,
@@ -107,18 +101,14 @@ export function createTrackAudio(player: Player): TrackAudio {
   )
   scope.add(stopGuarding)
 
-  function requireDesktop(): AudioJobs {
-    if (!desktop) throw new Error(NO_DESKTOP)
-    return desktop.ombrixProAudio
-  }
-
   /** Runs one operation to its end. Only its caller knows that it is the only one. */
   async function operate(work: (operation: Operation, audio: AudioJobs) => Promise<void>): Promise<Outcome> {
     const controller = new AbortController()
     running = controller
     set({ busy: true, error: '' })
     try {
-      const audio = requireDesktop()
+      if (!desktop) throw new Error(NO_DESKTOP)
+      const audio = desktop.ombrixProAudio
       await work(
         createOperation(audio, controller.signal, (progress) => set({ progress })),
         audio,
@@ -170,49 +160,15 @@ export function createTrackAudio(player: Player): TrackAudio {
     if (outcome.state === 'cancelled') tell('cancelled', '已取消本次处理，已完成的检测结果会保留。')
   }
 
-  function requireStill(track: AudioTrack): void {
-    if (guards.sound()) throw new Error(LOCKED)
-    requireDesktop()
-    if (ops.isCardInUse(track.id)) throw new Error(CARD_IN_USE)
-  }
-
-  /** Gives the selected card another file, and nothing else meanwhile: whatever happens to the card cancels it. */
-  async function changeFile(
-    progress: string,
-    done: string,
-    makePatch: (work: PitchWork, track: AudioTrack) => Promise<CardPatch>,
-  ): Promise<void> {
+  async function changePitch(progress: string, done: string, findFile: FindFile): Promise<void> {
     if (running) return
     await operate(async (operation, audio) => {
       const { selected } = derived.readSelection()
       if (!selected || !isAudioTrack(selected)) throw new Error('请先选择一首曲目。')
-      requireStill(selected)
-      const token = preparation.begin(selected.id)
-      set({ preparingTrackId: selected.id })
-      operation.tell(progress.replace('{0}', () => selected.title))
-      const { activeProjectId } = store.get()
-      const isAsItWas = () => {
-        const now = library.track(selected.id)
-        const same = now !== undefined && isAudioTrack(now) && samePitchSource(now, selected)
-        return same && store.get().activeProjectId === activeProjectId
-      }
-      const stopWatching = store.watch(isAsItWas, cancel)
-      try {
-        const patch = await makePatch(
-          { desktop, audio, operation, audioChecks: player.audioChecks },
-          selected,
-        )
-        requireStill(selected)
-        stopWatching()
-        store.batch(() => {
-          if (patch.src) ops.letDecksGo([selected.id])
-          ops.patchTrack(selected.id, patch)
-        })
-        ops.notify(done)
-      } finally {
-        stopWatching()
-        preparation.finish(token)
-      }
+      const preparing = (preparingTrackId: string) => set({ preparingTrackId })
+      operation.tell(fill(progress, [selected.title]))
+      await changeFile({ player, audio, operation, preparation, preparing, cancel }, selected, findFile)
+      ops.notify(done)
     })
   }
 
@@ -229,7 +185,7 @@ export function createTrackAudio(player: Player): TrackAudio {
     },
     setPreservePitch: (preservePitch) => patchSelected({ preservePitch }),
     applyPitch: (semitones) =>
-      changeFile(
+      changePitch(
         '正在为「{0}」生成变调副本',
         '单曲变调已更新，原始素材保留；响度测量已失效，请重新检测。',
         async (work, track) => {
@@ -240,11 +196,10 @@ export function createTrackAudio(player: Player): TrackAudio {
         },
       ),
     reset: () =>
-      changeFile('正在恢复「{0}」', '已恢复原始音频与 100% 速度。', async (work, track) => ({
-        ...(await restored(work, track)),
-        playbackRate: 1,
-        preservePitch: true,
-      })),
+      changePitch('正在恢复「{0}」', '已恢复原始音频与 100% 速度。', async (work, track) => {
+        const restore = await restored(work, track)
+        return (card) => ({ ...restore(card), playbackRate: 1, preservePitch: true })
+      }),
     analyzeLibrary: (ids) => level('scan', ids, analyzeLibrary),
     applyLibraryLoudness: (requested, ids) =>
       level('apply', ids, (work) => applyLibraryLoudness(work, requested)),

@@ -37,7 +37,8 @@ export function LoudnessPage() {
   const section = { scoped, ids, resting, feedback: show }
 
   return (
-    <div className="loudness-page" {...marked(MARK.keyExempt)}>
+    // It takes the focus where it is clicked: arrows then scroll it, and choose no card behind it.
+    <div className="loudness-page" tabIndex={-1} {...marked(MARK.keyExempt)}>
       <Introduction enabled={loudnessEnabled} resting={resting} />
       <ScanSection
         {...section}

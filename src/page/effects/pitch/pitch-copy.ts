@@ -39,12 +39,15 @@ const playing = (track: AudioTrack, mediaId: string, playable: PlayableAudio) =>
   error: undefined,
 })
 
+/** Puts the card onto its new file. It gets the card as it is by then: its points may have been moved meanwhile. */
+export type FileChange = (card: AudioTrack) => CardPatch
+
 /** The card in another pitch: a file of its own, always made from the original. */
 export async function inPitch(
   { audio, audioChecks, operation }: PitchWork,
   track: AudioTrack,
   pitchSemitones: number,
-): Promise<CardPatch> {
+): Promise<FileChange> {
   const originalMediaId = track.originalMediaId ?? track.mediaId
   if (!originalMediaId) throw new Error('此素材尚未进入桌面素材库，请重新导入。')
   const { file } = await operation.job('pitch', (jobId) =>
@@ -52,32 +55,32 @@ export async function inPitch(
   )
   const playable = await operation.wait(audioChecks.inspectPlayableAudio(file.url))
   const playsOriginal = !track.originalMediaId || track.originalMediaId === track.mediaId
-  return {
-    ...playing(track, file.id, playable),
+  return (card) => ({
+    ...playing(card, file.id, playable),
     ...clearedLoudness,
     compatibilityPlayback: undefined,
     originalMediaId,
     originalSrc: track.originalSrc ?? (playsOriginal ? track.src : undefined),
     pitchSemitones,
-  }
+  })
 }
 
 /** The card on its original again. */
 export async function restored(
   { desktop, audioChecks, operation }: PitchWork,
   track: AudioTrack,
-): Promise<CardPatch> {
+): Promise<FileChange> {
   const mediaId = track.originalMediaId
-  if (!mediaId) return unpitched
+  if (!mediaId) return () => unpitched
   const src = await operation.wait(desktop!.ombrixDesktop.getMediaUrl(mediaId))
   if (!src) throw new Error('原始素材不可用，请从原演出包重新导入。')
   const playable = await operation.wait(audioChecks.inspectPlayableAudio(src))
   const links = { originalMediaId: undefined, originalSrc: undefined, compatibilityPlayback: undefined }
   // Asked about the original: of a card in another pitch no playback copy can be proven.
   const original = patched<AudioTrack>(track, { ...unpitched, ...links, mediaId, src })
-  return {
+  return (card) => ({
     ...links,
-    ...playing(track, mediaId, preservePlayableOriginal(original, playable)),
+    ...playing(card, mediaId, preservePlayableOriginal(original, playable)),
     ...unpitched,
-  }
+  })
 }
