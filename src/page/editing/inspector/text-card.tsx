@@ -28,7 +28,7 @@ export function TextCard({ card, cards, category, locked, pinned }: TextCardProp
   const edits = createCardEdits(ops, card, cards)
   const isProgram = card.kind === 'program'
   const panel = useRef<HTMLDivElement>(null)
-  useFocusWhenOpened(card, panel)
+  useFocusWhenOpened(card, locked, panel)
   return (
     <div ref={panel} className="text-card">
       <Heading category={category} count={cards.length} locked={locked}>
@@ -60,14 +60,15 @@ export function TextCard({ card, cards, category, locked, pinned }: TextCardProp
 }
 
 /** A card that was opened is written in; one that was only selected leaves the keys with the show. */
-function useFocusWhenOpened({ id }: TextTrack, panel: RefObject<HTMLElement | null>): void {
+function useFocusWhenOpened({ id }: TextTrack, locked: boolean, panel: RefObject<HTMLElement | null>): void {
   const { openedText } = usePlayer().editing
   const opened = useObservable(openedText)
   useEffect(() => {
     if (opened !== id) return
     openedText.set(null)
-    panel.current?.querySelector<HTMLElement>(byMark(MARK.noteEditor))?.focus()
-  }, [opened, openedText, id, panel])
+    // What can only be read has no use for the keys.
+    if (!locked) panel.current?.querySelector<HTMLElement>(byMark(MARK.noteEditor))?.focus()
+  }, [opened, openedText, id, locked, panel])
 }
 
 function ProgramName({ card, edits, locked }: { card: ProgramTrack; edits: CardEdits; locked: boolean }) {
