@@ -19,8 +19,13 @@ import { useObservable } from '../../use-observable'
 /** Records the key that plays a card of the open show, and says who loses it. */
 export function PlayKeyDialog() {
   useUiPreferences()
-  const id = useObservable(usePlayer().editing.playKeyCard)
-  const card = useDerived((derived) => derived.activeProject())?.tracks.find((one) => one.id === id)
+  const { playKeyCard } = usePlayer().editing
+  const id = useObservable(playKeyCard)
+  const card = useDerived((derived) => derived.activeProject()?.tracks.find((one) => one.id === id))
+  // A card that has left the show takes the question with it.
+  useEffect(() => {
+    if (id && !card) playKeyCard.set(null)
+  }, [id, card, playKeyCard])
   return card && isAudioTrack(card) && <Recorder key={card.id} card={card} />
 }
 
