@@ -44,16 +44,18 @@ export function TextCard({ card, cards, category, locked, pinned }: TextCardProp
           : { quickPhrases: true, onBackground: (cardColor) => edits.updateSelected({ cardColor }) })}
       />
       {!isProgram && <p className="note">{t('提示卡用于演出备忘，不播放音频，顺序播放会自动跳过。')}</p>}
-      {isProgram && (
-        <Button icon="open" onClick={() => ops.openTextCard(card)}>
-          {`${t(locked ? '查看节目单' : '打开节目单编辑')} ↗`}
-        </Button>
-      )}
       {pinned && (
         <p className="note row">
           <Icon name="lock" />
           {t('已固定 · 可滚动查看')}
         </p>
+      )}
+      {isProgram && (
+        <div className="panel-foot">
+          <Button icon="open" onClick={() => ops.openTextCard(card)}>
+            {t(locked ? '查看节目单' : '打开节目单编辑')}
+          </Button>
+        </div>
       )}
     </div>
   )
