@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useReducer, useRef, useState } from 'react'
 import { shortcutAssignmentProblem } from '#shared/keyboard/assignment'
 import { normalizeQuickPlayKey } from '#shared/keyboard/play-keys'
 import type { ShortcutChord } from '#shared/keyboard/shortcuts'
@@ -34,8 +34,10 @@ function Recorder({ card }: { card: AudioTrack }) {
   const target = { kind: 'track', trackId: card.id } as const
   const [key, setKey] = useState<ShortcutChord | null>(card.quickPlayKey ?? null)
   const [refused, setRefused] = useState('')
+  const [recorded, countRecorded] = useReducer((times: number) => times + 1, 0)
   const keep = (_: unknown, chord: ShortcutChord) => {
-    setKey(normalizeQuickPlayKey(chord) ?? null)
+    change(normalizeQuickPlayKey(chord) ?? null)
+    countRecorded()
     return { ok: true, message: '' }
   }
   const { button, feedback } = useShortcutRecorder(target, keep, { startsCapturing: true })
@@ -43,11 +45,14 @@ function Recorder({ card }: { card: AudioTrack }) {
   const body = useRef<HTMLDivElement>(null)
 
   // Otherwise the Enter that is meant to save would be recorded in place of the key.
-  const { capturing } = button
   useEffect(() => {
-    if (!capturing && key)
-      body.current?.closest('form')?.querySelector<HTMLElement>('[type="submit"]')?.focus()
-  }, [capturing, key])
+    if (recorded > 0) body.current?.closest('form')?.querySelector<HTMLElement>('[type="submit"]')?.focus()
+  }, [recorded])
+
+  function change(next: ShortcutChord | null): void {
+    setKey(next)
+    setRefused('')
+  }
 
   function save(): void {
     const answer = ops.assignShortcut(target, key)
@@ -61,7 +66,8 @@ function Recorder({ card }: { card: AudioTrack }) {
     return t(!key && card.quickPlayKey ? '保存后清除本曲按键。' : '保存后生效；取消不会改变现有按键。')
   }
 
-  const error = feedback.message || refused || (problem && REFUSED[problem])
+  const { capturing } = button
+  const error = (capturing && feedback.message) || refused || (problem && REFUSED[problem])
   return (
     <FormDialog
       eyebrow={t('单曲快捷播放')}
@@ -69,7 +75,7 @@ function Recorder({ card }: { card: AudioTrack }) {
       confirm={t('保存')}
       disabled={capturing || problem !== undefined}
       more={
-        <Button look="quiet" disabled={!key} onClick={() => setKey(null)}>
+        <Button look="quiet" disabled={!key} onClick={() => change(null)}>
           {t('清除按键')}
         </Button>
       }
