@@ -2,8 +2,10 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import { buildShowExport } from '../../src/desktop/packages/content/build'
 import { exportShowPackage } from '../../src/desktop/packages/format/write-package'
-import { show } from '../../src/shared/testing/cards'
+import { storedFile } from '../../src/desktop/packages/testing/packages'
+import { show, song } from '../../src/shared/testing/cards'
 import { dropFiles } from '../harness/files'
 import type { Scene } from './scenes'
 
@@ -19,11 +21,27 @@ async function openFolder(page: Page) {
   return leave
 }
 
+/** A package with every kind of settings. */
+async function packageWithSettings(path: string, folder: string) {
+  const music = await storedFile(folder, '开场.mp3', Buffer.from('music'))
+  const opening = song('opening', { mediaId: music.mediaId, src: undefined, loudnessTargetLufs: -16 })
+  const rule = { id: 'doors', title: '开场', enabled: true, time: '19:30:00', repeat: 'daily' }
+  const { projects, settings } = buildShowExport({
+    projects: [
+      show([opening], { id: 'gala', name: '年度晚会' }),
+      ...['彩排', '颁奖典礼 · 备用'].map((name, at) => show([], { id: `${at}`, name })),
+    ],
+    outputFx: { enabled: true },
+    schedule: { enabled: true, rules: [{ ...rule, projectId: 'gala', trackId: opening.id }] },
+  })
+  await exportShowPackage(path, projects, [music], { settings })
+}
+
 async function openImport(page: Page) {
   const folder = await mkdtemp(join(tmpdir(), 'look-'))
-  const shows = ['年度晚会', '彩排', '颁奖典礼 · 备用'].map((name, at) => show([], { id: `${at}`, name }))
-  await exportShowPackage(join(folder, '年度晚会 2026.ombrix'), shows, [])
-  await dropFiles(page, [join(folder, '年度晚会 2026.ombrix')])
+  const path = join(folder, '年度晚会 2026.ombrix')
+  await packageWithSettings(path, folder)
+  await dropFiles(page, [path])
   await page.locator('.package-file').waitFor()
   return async () => {
     await page.keyboard.press('Escape')
