@@ -41,10 +41,10 @@ const locked: Scene['arrange'] = async (page) => {
   await select(page, CHOSEN)
   const lock = page.locator('.app-header [aria-pressed]')
   await lock.click()
-  await page.locator('.feedback .notice').getByRole('button').click()
+  await page.locator('.library .notice').getByRole('button').click()
   return async () => {
     await lock.click()
-    await page.locator('.feedback .notice').getByRole('button').click()
+    await page.locator('.library .notice').getByRole('button').click()
   }
 }
 
