@@ -150,7 +150,7 @@ export const EDITING_SCENES: readonly Scene[] = [
     async arrange(page) {
       await button(page, /新建音乐分类|Create a category/).click()
       await page.keyboard.type('散场候场')
-      await page.getByRole('checkbox').check()
+      await page.locator('.dialog').getByRole('checkbox').check()
       await page.keyboard.press('Enter')
       await select(page, CHOSEN)
       await card(page, CHOSEN).click({ button: 'right' })
