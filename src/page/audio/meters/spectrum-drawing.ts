@@ -135,14 +135,8 @@ function drawFullBars(on: Drawing, { plot, bars, barWidth }: SpectrumLayout, { a
 }
 
 function drawGrid(on: Drawing, { lines }: SpectrumLayout, { grid }: Look): void {
-  on.beginPath()
-  for (const [fromX, fromY, toX, toY] of lines) {
-    on.moveTo(fromX, fromY)
-    on.lineTo(toX, toY)
-  }
-  on.lineWidth = 1
-  on.strokeStyle = grid
-  on.stroke()
+  on.fillStyle = grid
+  for (const [fromX, fromY, toX, toY] of lines) on.fillRect(fromX, fromY, toX - fromX || 1, toY - fromY || 1)
 }
 
 function takeAbove(on: Drawing, { plot, crest }: SpectrumLayout, db: Float32Array): void {
