@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { PersistedStateDocument } from '../../src/shared/show/records'
+import type { AudioTrack, PersistedStateDocument } from '../../src/shared/show/records'
 import { prepareShow } from './library'
 import { PlayerApp } from './player-app'
 
@@ -15,9 +15,9 @@ declare global {
 }
 
 /** A player whose one category has that many cards, all with the same music. */
-export async function openLibrary(count: number): Promise<PlayerApp> {
+export async function openLibrary(count: number, fields: Partial<AudioTrack> = {}): Promise<PlayerApp> {
   const app = await PlayerApp.prepare({ sound: true })
-  await prepareShow(app.folder, [{ name: 'card', hertz: 300, seconds: 60 }])
+  await prepareShow(app.folder, [{ name: 'card', hertz: 300, seconds: 60, ...fields }])
   const file = join(app.folder, 'state.json')
   const document: PersistedStateDocument = JSON.parse(await readFile(file, 'utf8'))
   const [project] = document.data.projects

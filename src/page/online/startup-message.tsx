@@ -1,9 +1,10 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { Announcement, MessageBlock } from '#shared/online/records'
 import { PRODUCT_NAME } from '#shared/text/product'
 import { Button } from '../controls/button'
 import { Dialog } from '../controls/surfaces/dialog'
-import { usePlayer } from '../player/use-player'
+import type { PlayerState } from '../player/core/state'
+import { usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
 import './startup-message.css'
@@ -15,13 +16,22 @@ interface StartupMessageProps {
   onSnooze: () => Promise<boolean>
 }
 
-/** News from the makers, shown as published. */
+/** News never lies over a show. */
+export const isAtWork = ({ showLocked, playingIds, importBusy }: PlayerState) =>
+  showLocked || playingIds.length > 0 || importBusy
+
+/** News from the makers, shown as published, until the operator begins. */
 export function StartupMessage({ message: { title, blocks }, onClose, onSnooze }: StartupMessageProps) {
   useUiPreferences()
   const { online } = usePlayer()
   const [snoozing, setSnoozing] = useState(false)
   const [failed, setFailed] = useState(false)
   const open = (url: string) => void online.openLink(url).catch(() => {})
+  const atWork = usePlayerState(isAtWork)
+  const giveWay = useEffectEvent(onClose)
+  useEffect(() => {
+    if (atWork) giveWay()
+  }, [atWork])
   const links = blocks.filter((block) => block.type === 'link')
 
   async function snooze(): Promise<void> {
@@ -52,7 +62,7 @@ export function StartupMessage({ message: { title, blocks }, onClose, onSnooze }
           {links.length > 0 && (
             <div className="row">
               {links.map(({ label, url }) => (
-                <Button key={url + label} look="quiet" onClick={() => open(url)}>
+                <Button key={url + label} dense onClick={() => open(url)}>
                   {label} ↗
                 </Button>
               ))}

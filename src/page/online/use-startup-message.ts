@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { DesktopBridge } from '#shared/bridge/table'
 import type { Announcement } from '#shared/online/records'
 import { pageBlocks } from '../keyboard/page-blocks'
@@ -19,11 +19,18 @@ type Desktop = Pick<
  * Holds the splash until the library is restored and the announcement of this start is decided, and then shows
  * that, unless the operator is at work already.
  */
-export function useStartupMessage(ready: boolean, busy: boolean, desktop?: Desktop) {
+export function useStartupMessage(ready: boolean, isBusy: () => boolean, desktop?: Desktop) {
   /** Undefined until it is decided. */
   const [offered, setOffered] = useState<Announcement | null | undefined>(started ? null : undefined)
   const [released, setReleased] = useState(started)
-  const message = released && !busy && offered ? offered : null
+  const message = (released && offered) || null
+  const release = useEffectEvent((candidate: Announcement | null) => {
+    // The splash has covered the window until now, so whatever is open was opened before.
+    const { dialog, menu } = pageBlocks(document)
+    if (!candidate || isBusy() || dialog || menu || isOver(candidate)) setOffered(null)
+    else desktop?.markStartupMessageSeen(candidate.id).catch(() => {})
+    setReleased(true)
+  })
 
   useEffect(() => {
     if (started) return
@@ -35,17 +42,8 @@ export function useStartupMessage(ready: boolean, busy: boolean, desktop?: Deskt
   useEffect(() => {
     if (released || !ready || offered === undefined) return
     started = true
-    // The splash has covered the window until now, so whatever is open was opened before.
-    const { dialog, menu } = pageBlocks(document)
-    if (offered && (busy || dialog || menu || isOver(offered))) setOffered(null)
-    setReleased(true)
-  }, [released, ready, offered, busy])
-
-  useEffect(() => {
-    if (!released || !offered) return
-    if (busy) setOffered(null)
-    else desktop?.markStartupMessageSeen(offered.id).catch(() => {})
-  }, [released, offered, busy, desktop])
+    release(offered)
+  }, [released, ready, offered])
 
   return {
     splash: !released,

@@ -5,7 +5,7 @@ import { StandbyDestinationDialog } from '../editing/dialogs/standby-dialog'
 import { ProFxWindows } from '../effects/rack/windows/fx-windows'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
-import { StartupMessage } from '../online/startup-message'
+import { isAtWork, StartupMessage } from '../online/startup-message'
 import { useStartupMessage } from '../online/use-startup-message'
 import { PackageWindow } from '../packages/package-window'
 import { TransferProgress } from '../packages/transfer-progress'
@@ -32,16 +32,16 @@ import { WorkspaceLayout } from './workspace-layout'
 /** The whole window, in the order in which its parts lie above each other. */
 export function MainWindow() {
   useUiPreferences()
-  const { ops, desktop, platform } = usePlayer()
+  const { store, ops, desktop, platform } = usePlayer()
   const restored = usePlayerState((state) => state.restore !== 'running')
   const uiScale = usePlayerState((state) => state.uiScale)
   const showLocked = usePlayerState((state) => state.showLocked)
   const activeProjectId = usePlayerState((state) => state.activeProjectId)
-  const atWork = usePlayerState(
-    ({ showLocked, playingIds, importBusy }) => showLocked || playingIds.length > 0 || importBusy,
+  const { splash, message, ...news } = useStartupMessage(
+    restored,
+    () => isAtWork(store.get()),
+    desktop?.ombrixDesktop,
   )
-  const { splash, message, ...news } = useStartupMessage(restored, atWork, desktop?.ombrixDesktop)
-  const menuOpen = usePlayerState((state) => state.settingsTab !== null)
 
   return (
     <>
@@ -55,11 +55,6 @@ export function MainWindow() {
       >
         <ErrorNotice />
         <DropHint />
-        {menuOpen && (
-          <PanelErrorBoundary name="设置" className="over-window" onDismiss={ops.closeSupport}>
-            <SupportDialog monitorSettings={<MonitorSettings />} />
-          </PanelErrorBoundary>
-        )}
         <PanelErrorBoundary name="顶栏">
           <WindowHeader />
         </PanelErrorBoundary>
@@ -83,6 +78,7 @@ export function MainWindow() {
           </PanelErrorBoundary>
         </WorkspaceLayout>
         <FooterPanel />
+        <FunctionMenu />
         <EditDialog />
         <StandbyDestinationDialog />
         <PlayKeyDialog />
@@ -95,6 +91,19 @@ export function MainWindow() {
         <ProFxWindows />
       </PanelErrorBoundary>
     </>
+  )
+}
+
+/** By itself, so that opening it draws nothing else. */
+function FunctionMenu() {
+  const { ops } = usePlayer()
+  const open = usePlayerState((state) => state.settingsTab !== null)
+  return (
+    open && (
+      <PanelErrorBoundary name="设置" className="over-window" onDismiss={ops.closeSupport}>
+        <SupportDialog monitorSettings={<MonitorSettings />} />
+      </PanelErrorBoundary>
+    )
   )
 }
 
