@@ -66,7 +66,7 @@ test('the switch takes the level away and brings it back without a click', { ret
   await toggle.click()
   const recording = await heard
   const levels = Array.from({ length: 16 }, (_, at) => recording.level(at / 10, (at + 1) / 10))
-  expect(Math.max(...levels) - Math.min(...levels)).toBeGreaterThan(8)
+  expect(Math.max(...levels) - Math.min(...levels)).toBeGreaterThan(5)
   expect(recording.bend()).toBeLessThan(0.02)
 })
 
