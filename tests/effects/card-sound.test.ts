@@ -36,8 +36,8 @@ const saved = async (name: string): Promise<AudioTrack> => {
 }
 const levelOf = async (card: string) => {
   await app.fire(card)
-  await sleep(700)
-  return (await app.heard('main', 0.6)).level()
+  await sleep(500)
+  return (await app.heard('main', 0.4)).level()
 }
 
 const openLoudness = () => app.page.locator('.feature', { hasText: '响度统一' }).click()

@@ -138,6 +138,7 @@ it('a card gets its copy in one change and keeps its points; its original comes 
   await vi.waitFor(() => expect(jobs).toHaveLength(1))
   expect(jobs[0]).toMatchObject({ mediaId: A, options: { pitchSemitones: 3 } })
   expect(state.get()).toMatchObject({ preparingTrackId: 'a', progress: '正在为「a」生成变调副本' })
+  expect(player.derived.nextCard()).toMatchObject({ title: 'a', state: 'unready' })
   await player.open('a')
   expect(player.heard()).toEqual({ [`/media/${B}`]: 1 })
   expect(player.card('a')).toEqual(before)

@@ -58,6 +58,10 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       selectedIsProgress: (pending ?? here.anchor)?.selection === selection,
       accepts: (track) => ops.desiredOutputBus(track) === route,
     })
+    // Held back for a while, such as by a copy of it that is being made.
+    if (decision.state === 'ready' && guards.start(decision.track, 'request')?.message) {
+      return { ...decision, state: 'unready', route }
+    }
     return { ...decision, route }
   }
 
