@@ -2,14 +2,20 @@ import { isRecord } from '#shared/values'
 import { t } from '../../text/localization'
 
 const MAX_DEPTH = 24
+const VALUES = new Set(['number', 'string', 'boolean'])
 const UNSAFE = new Set(['__proto__', 'constructor', 'prototype'])
 
 /** Refuses data from outside that could harm whoever rebuilds records from it: too deep, or with names of its own kind. */
 export function assertOptionalData(value: unknown, depth = 0): void {
   if (depth > MAX_DEPTH) throw new Error(t('演出包中的可选设置层级过深'))
-  if (value === null || ['number', 'string', 'boolean'].includes(typeof value)) return
-  const isPlain = isRecord(value) && [Object.prototype, null].includes(Object.getPrototypeOf(value))
-  if (!isPlain && !Array.isArray(value)) throw new Error(t('演出包中的可选设置对象无效'))
+  if (value === null || VALUES.has(typeof value)) return
+  if (Array.isArray(value)) {
+    for (const entry of value) assertOptionalData(entry, depth + 1)
+    return
+  }
+  if (!isRecord(value) || ![Object.prototype, null].includes(Object.getPrototypeOf(value))) {
+    throw new Error(t('演出包中的可选设置对象无效'))
+  }
   for (const [name, member] of Object.entries(value)) {
     if (UNSAFE.has(name)) throw new Error(t('演出包中的可选设置包含不安全字段'))
     assertOptionalData(member, depth + 1)

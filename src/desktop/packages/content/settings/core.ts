@@ -18,6 +18,7 @@ export interface SettingsExtension {
   readonly settings: PortableShowSettings
 }
 
+/** What a record holds, for `projectKnown`. */
 const members = (...names: string[]) => Object.fromEntries(names.map((name) => [name, true]))
 
 const LEGACY_ACTIONS: readonly ShortcutAction[] = [
@@ -30,18 +31,12 @@ const LEGACY_BAND = members('frequency', 'q', 'type')
 const LEGACY_SETTINGS_SHAPE = {
   general: {
     uiPreferences: members(
-      ...['locale', 'theme', 'doubleClickPlay', 'skipTextCues', 'durationStatsEnabled', 'durationStatsScope'],
-      ...[
-        'durationGapSeconds',
-        'durationExtraSeconds',
-        'duckingEnabled',
-        'duckingPercent',
-        'duckingShortcut',
-      ],
-      ...['postFadeOut', 'escapeFadeOut', 'escapeFadeOutSeconds', 'stopButtonFadeOut'],
-      ...['stopButtonFadeOutSeconds', 'preciseTime', 'timeDisplaySwapped', 'playedTrackStyle'],
-      ...['flexibleLayout', 'sidebarHidden', 'inspectorHidden', 'importBarHidden', 'libraryView'],
-      ...['libraryListSize', 'sidebarWidth', 'inspectorWidth'],
+      ...['locale', 'theme', 'doubleClickPlay', 'skipTextCues', 'playedTrackStyle', 'preciseTime'],
+      ...['durationStatsEnabled', 'durationStatsScope', 'durationGapSeconds', 'durationExtraSeconds'],
+      ...['duckingEnabled', 'duckingPercent', 'duckingShortcut', 'postFadeOut', 'escapeFadeOut'],
+      ...['escapeFadeOutSeconds', 'stopButtonFadeOut', 'stopButtonFadeOutSeconds', 'timeDisplaySwapped'],
+      ...['flexibleLayout', 'sidebarHidden', 'inspectorHidden', 'importBarHidden'],
+      ...['libraryView', 'libraryListSize', 'sidebarWidth', 'inspectorWidth'],
     ),
     shortcuts: members(...LEGACY_ACTIONS),
     ...members('uiScale', 'columns', 'gridRows'),
@@ -67,7 +62,7 @@ const LEGACY_SETTINGS_SHAPE = {
   },
 }
 
-/** The release knows no other days: it would run such a rule without its limits. */
+/** That release knows no other days: it would run the rule without its limits. */
 const isLegacyRule = ({ repeat, validFrom, validUntil, includeDates, excludeDates }: ScheduleRule): boolean =>
   ['daily', 'weekly', 'once'].includes(repeat) &&
   !validFrom &&

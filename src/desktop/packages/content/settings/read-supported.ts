@@ -1,5 +1,10 @@
-import type { GeneralSettings, PortableFx, PortableShowSettings, SectionId } from '#shared/packages/settings'
-import { SECTIONS } from '#shared/packages/settings'
+import {
+  type GeneralSettings,
+  type PortableFx,
+  type PortableShowSettings,
+  SECTIONS,
+  type SectionId,
+} from '#shared/packages/settings'
 import { normalizeUiPreferences } from '#shared/preferences/ui-preferences'
 import { migrateUiTheme } from '#shared/preferences/ui-theme'
 import { normalizeSchedule } from '#shared/schedule/document'
@@ -21,15 +26,11 @@ const MAX_EXTENSION_BYTES = MAX_SETTINGS_BYTES + 1024
 /** Sections, effects and rules have no version yet: what has one is of a later format. */
 const isLater = (value: unknown) => isRecord(value) && Object.hasOwn(value, 'version')
 
-const mergeOver = (known: unknown, given: unknown): unknown =>
-  isRecord(known) && isRecord(given)
-    ? {
-        ...known,
-        ...Object.fromEntries(
-          Object.entries(given).map(([name, value]) => [name, mergeOver(known[name], value)]),
-        ),
-      }
-    : given
+function mergeOver(known: unknown, given: unknown): unknown {
+  if (!isRecord(known) || !isRecord(given)) return given
+  const merged = Object.entries(given).map(([name, value]) => [name, mergeOver(known[name], value)])
+  return { ...known, ...Object.fromEntries(merged) }
+}
 
 /**
  * The record with each given member that the normaliser leaves as it is; the other members keep their value. The

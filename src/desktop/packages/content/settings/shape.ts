@@ -1,13 +1,10 @@
 import { isRecord } from '#shared/values'
 
 /**
- * The members that a record may have, told by an example: a record stands for its members, a list for what its
- * first entry has, anything else for any value.
+ * The value without members that are unknown. What is known is told by an example: a record has its members, each
+ * entry of a list those of its first one, and anything else may hold any value.
  */
-export type Example = unknown
-
-/** The value with those members alone that the example has. */
-export function projectKnown(value: unknown, example: Example): unknown {
+export function projectKnown(value: unknown, example: unknown): unknown {
   if (Array.isArray(value) && Array.isArray(example)) {
     return value.map((entry) => projectKnown(entry, example[0]))
   }
