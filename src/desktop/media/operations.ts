@@ -88,6 +88,7 @@ export function mediaOperations(context: Context): Operations {
         copies.prepare(mediaId, { signal, importRequestId, trace }),
       )
     },
+    'ombrixDesktop.prepareLoop': (_, mediaId) => media.loopSounds.prepare(mediaId),
     'ombrixDesktop.setAudioPlaybackActive': (_, active, sounding = active) => {
       checks.reportPlayback(active)
       media.sounding.set(sounding)

@@ -62,6 +62,8 @@ export interface MarkerLinkPlayback {
   cancel(): void
   /** After anything in the state changed. */
   refresh(): void
+  /** Another element plays the card from now on. */
+  follow(media: MarkerMedia): void
   dispose(): void
 }
 
@@ -82,11 +84,12 @@ export function attachMarkerLinkPlayback(media: MarkerMedia, options: MarkerLink
 }
 
 class MarkerWatcher implements MarkerLinkPlayback {
-  readonly #media: MarkerMedia
+  #media: MarkerMedia
   readonly #options: MarkerLinkOptions
   readonly #gate = new MarkerLinkGate()
   readonly #timer: MarkerTimer
-  readonly #listeners = new Scope()
+  #listeners = new Scope()
+  #disposed = false
 
   /** The pass ended naturally. */
   #finished = false
@@ -119,6 +122,13 @@ class MarkerWatcher implements MarkerLinkPlayback {
     this.#media = media
     this.#options = options
     this.#timer = new MarkerTimer(options.timer, options.position)
+    this.follow(media)
+  }
+
+  follow(media: MarkerMedia): void {
+    this.#listeners.dispose()
+    this.#listeners = new Scope()
+    this.#media = media
     const handlers = {
       playing: () => this.#onPlaying(),
       pause: () => this.#onPause(),
@@ -224,10 +234,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
     this.#timer.clear()
     this.#gate.reset()
     this.#listeners.dispose()
-  }
-
-  get #disposed(): boolean {
-    return this.#listeners.ended
+    this.#disposed = true
   }
 
   get #isOver(): boolean {

@@ -34,6 +34,7 @@ export function createTestEngine() {
         destination: bus === 'monitor' ? engine.getMonitorInput() : engine.masterGain!,
         outputBus: bus,
         track,
+        range: null,
         loudnessEnabled: true,
         position: track.cueIn,
       })

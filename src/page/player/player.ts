@@ -3,6 +3,7 @@ import type { DropHandle } from '#shared/media/bridge'
 import { Scope } from '#shared/scope'
 import { PlaybackCapacity } from '../audio/capacity'
 import { playbackClock } from '../audio/clock'
+import { LoopFiles } from '../audio/decks/loop-file'
 import { PausedSeekPositions } from '../audio/decks/paused-positions'
 import { type AudioEngine, createAudioEngine } from '../audio/engine'
 import type { MonitorSettingsService } from '../audio/monitor/settings'
@@ -36,7 +37,7 @@ import { createStore, type Store } from './core/store'
 import { createCuePoints } from './decks/cue-points'
 import { createDecks } from './decks/decks'
 import { createDepartures } from './decks/departures'
-import { letDecksFollowCards } from './decks/live-decks'
+import { decksTakeLoop, letDecksFollowCards } from './decks/live-decks'
 import { publishPositions } from './decks/positions'
 import { createSessions, keepRecordsRight, occupiedPlaces } from './decks/sessions'
 import { createStops } from './decks/stop'
@@ -130,6 +131,7 @@ export function createPlayer(
     pins: new Entries<() => readonly string[]>(),
     moving,
     engine,
+    loopFiles: new LoopFiles(desktop, (mediaId) => decksTakeLoop(core, mediaId)),
     clock: playbackClock,
     audioChecks: createPlayableAudioChecks({
       audio,

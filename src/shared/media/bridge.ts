@@ -18,6 +18,7 @@ import type {
   ImportSessionCancel,
   ImportSessionFinish,
   ImportSessionStart,
+  LoopSound,
   InspectAudioOptions,
   MediaCollection,
   NextBatchRequest,
@@ -113,6 +114,8 @@ export const mediaBridge = {
         restart: 'work',
       },
     ),
+    /** Answers when any range of the file can be served as an endless loop; null: it can't be. */
+    prepareLoop: request<(mediaId: string) => LoopSound | null>('audio:prepare-loop'),
     setAudioPlaybackActive: request<(active: boolean, actualPlayback?: boolean) => Saved>(
       'audio:playback-active',
       { send: (active, actualPlayback = active) => [active === true, actualPlayback === true] },

@@ -100,6 +100,12 @@ export interface AudioAsset {
 /** How the desktop half answers a request whose caller wants the asset alone. */
 export type AssetAnswer<Asset> = { ok: true; asset: Asset } | AudioFailure
 
+/** The samples of a stored file, which can be repeated without a seam. */
+export interface LoopSound {
+  sampleRate: number
+  frames: number
+}
+
 export interface CachedAudioWaveform {
   waveform: number[]
   detail?: WaveformDetail

@@ -91,6 +91,7 @@ const page = {
       destination: bus === 'monitor' ? engine.getMonitorInput() : engine.masterGain!,
       outputBus: bus,
       track,
+      range: null,
       loudnessEnabled: true,
       position: track.cueIn,
     })

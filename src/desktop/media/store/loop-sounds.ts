@@ -1,4 +1,6 @@
 import { stat } from 'node:fs/promises'
+import { isMediaId } from '#shared/identifiers'
+import type { LoopSound } from '#shared/media/records'
 import type { LoopSamples } from '../../web/loop-stream'
 import { declaredAudioData } from '../checks/container-facts'
 import { type FileIdentity, fileIdentity, sameFile } from '../file-identity'
@@ -15,6 +17,12 @@ export class LoopSounds {
 
   constructor(options: LoopSoundOptions) {
     this.#options = options
+  }
+
+  /** Answers once the samples can be served; null: they can't be. */
+  async prepare(id: unknown): Promise<LoopSound | null> {
+    const samples = isMediaId(id) ? await this.samples(id) : null
+    return samples && { sampleRate: samples.sampleRate, frames: samples.frames }
   }
 
   async samples(id: string): Promise<LoopSamples | null> {

@@ -2,8 +2,9 @@ import type { Track } from '#shared/show/records'
 import type { AudioHost, PageEnv } from '../../env'
 import { createTrackChannelRouter } from './channel-router'
 import type { Deck, OutputBus } from './deck'
-import { createDecoder } from './decoder'
+import { Decoder } from './decoder'
 import { playbackSettingsKey } from './gain'
+import type { LoopRange } from './loop-file'
 
 export interface DeckOptions {
   audio: AudioHost
@@ -14,24 +15,36 @@ export interface DeckOptions {
   outputBus: OutputBus
   track: Track & { readonly src: string }
   loudnessEnabled: boolean
+  /** Repeats this range of the file without end; without one, the deck plays the file. */
+  range: LoopRange | null
   /** Where the decoder waits, in media seconds. */
   position: number
 }
 
 /**
- * Opens a card's file on a bus, silent and idle. The owner installs the handlers of the media element
- * and `armCueEnd`, and puts the deck into the engine's map. Throws when the stages cannot be wired.
+ * Opens a card's file on a bus, silent and idle. The owner installs `listen` and `armCueEnd`, and puts the deck into
+ * the engine's map. Throws when the stages cannot be wired.
  */
-export function createDeck({ audio, env, context, destination, track, ...options }: DeckOptions): Deck {
+export function createDeck({
+  audio,
+  env,
+  context,
+  destination,
+  track,
+  range,
+  ...options
+}: DeckOptions): Deck {
   const envelope = context.createGain()
   envelope.gain.value = 0
   const channelRouter = createTrackChannelRouter(context, track.channelMode)
-  const { position } = options
-  let decoder: Deck['decoder']
+  const way = { audio, context, into: channelRouter.input, src: track.src }
+  const open: Deck['open'] = (latest, form, position) =>
+    new Decoder({ ...way, track: latest, range: form, position })
+  let decoder: Decoder
   try {
     channelRouter.output.connect(envelope)
     envelope.connect(destination)
-    decoder = createDecoder({ audio, context, into: channelRouter.input, track, position })
+    decoder = open(track, range, options.position)
   } catch (error) {
     envelope.disconnect()
     channelRouter.dispose()
@@ -48,9 +61,19 @@ export function createDeck({ audio, env, context, destination, track, ...options
     get pass() {
       return this.decoder.pass
     },
-    moveTo(place) {
-      this.decoder.moveTo(place)
+    moveTo(position) {
+      this.exchange?.cancel()
+      this.decoder.moveTo(position)
     },
+    pause() {
+      this.exchange?.cancel()
+      this.decoder.pause()
+    },
+    open,
+    next: null,
+    knownPass: 0,
+    lastPass: Number.POSITIVE_INFINITY,
+    plannedPass: null,
     envelope,
     timer: env.timer,
     channelRouter,
@@ -68,6 +91,8 @@ export function createDeck({ audio, env, context, destination, track, ...options
     disposed: false,
     waiting: false,
     midway: false,
+    listen: () => () => {},
+    stopListening: () => {},
     armCueEnd: () => {},
     appliedSettings: playbackSettingsKey(track, options.loudnessEnabled),
     endTimer: null,

@@ -4,6 +4,7 @@ import type { PageEnv } from '../../env'
 import type { MarkerLinkPlayback } from '../marker-watcher'
 import type { TrackChannelRouter } from './channel-router'
 import type { Decoder } from './decoder'
+import type { LoopRange } from './loop-file'
 
 /** From this ready state on, a media element can go on playing. */
 export const HAVE_FUTURE_DATA = 3
@@ -21,6 +22,13 @@ export interface StopRequest {
   finish(): void
 }
 
+export interface Exchange {
+  /** Nothing can prevent it but a cancellation: the sound goes on behind the end of this pass. */
+  certain: boolean
+  /** The present decoder goes on. */
+  cancel(): void
+}
+
 export interface SeekTransition {
   phase: 'fading-out' | 'seeking'
   /** Ends the transition without any further action. */
@@ -28,8 +36,8 @@ export interface SeekTransition {
 }
 
 /**
- * One card's decoder and its way to a bus. Positions are media seconds, lengths of ramps real seconds.
- * A deck never changes its file: another file gets another deck.
+ * One card's sound on its way to a bus. Positions are media seconds, lengths of ramps real seconds.
+ * A deck never changes its file, but the decoder that plays it: another file gets another deck.
  */
 export interface Deck {
   decoder: Decoder
@@ -37,11 +45,24 @@ export interface Deck {
   readonly audio: HTMLAudioElement
   /** Where the card is, in seconds of its file. */
   readonly position: number
-  /** How often its loop has turned by itself. */
+  /** Grows with each turn of a loop that the page has nothing to do for. */
   readonly pass: number
   /** Puts a silent card somewhere else. */
   moveTo(position: number): void
-  /** The only gain of the card: created at 0, driven by the functions in gain.ts and seek.ts. */
+  /** Stops the decoder, which has to be silent or about to be. */
+  pause(): void
+  /** Opens the card's file in another form, closed and silent. */
+  open(track: Track, range: LoopRange | null, position: number): Decoder
+  /** Takes the decoder's place at the next occasion. */
+  next: Decoder | null
+  /** The next decoder sounds already, unheard, and takes over at the coming turn. */
+  exchange?: Exchange
+  /** Turns up to this pass were told. */
+  knownPass: number
+  /** The card ends with this pass; without end while it loops. */
+  lastPass: number
+  /** How far the fades of coming passes are planned. */
+  plannedPass: { readonly pass: number; readonly until: number } | null
   readonly envelope: GainNode
   readonly timer: PageEnv['timer']
   channelRouter?: TrackChannelRouter
@@ -65,7 +86,9 @@ export interface Deck {
   disposed: boolean
   /** The element stalled for data while the card should sound. */
   waiting: boolean
-  diagnosticCleanup?: Stop
+  /** The owner's handlers on a decoder's element; it answers how to end them. */
+  listen(audio: HTMLAudioElement): Stop
+  stopListening: Stop
   /** The latest start began in the middle of the sound: it rises, where a cue's first sample cuts in. */
   midway: boolean
   /** Re-arms the cue-end timer; call it after a start, a jump or a change of settings. */

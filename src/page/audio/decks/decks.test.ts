@@ -102,9 +102,10 @@ describe('a sounding card', () => {
     const edited = { ...track, volumeRatio: 50, playbackRate: 1.5 }
     applyDeckSettings(deck, edited)
     applyDeckSettings(deck, edited)
+    expect(deck.armCueEnd).toHaveBeenCalledTimes(1)
     expect(setDeckLoudnessEnabled(deck, edited, false)).toBe(true)
     applyDeckSettings(deck, edited)
-    expect(deck.armCueEnd).toHaveBeenCalledTimes(1)
+    expect(deck.armCueEnd).toHaveBeenCalledTimes(2)
     await advance(0.1)
     expect([deck.audio.playbackRate, level('a')]).toEqual([1.5, 0.5])
   })

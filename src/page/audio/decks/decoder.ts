@@ -1,68 +1,154 @@
+import { safePlaybackRate } from '#shared/audio/playback-rate'
 import type { Track } from '#shared/show/records'
+import { clamp } from '#shared/values'
 import type { AudioHost } from '../../env'
 import { attempt, disconnectAll } from '../graph'
 import { applyDecoderSettings } from './gain'
+import { type LoopRange, loopAddress, passSeconds } from './loop-file'
 
 /** Sound waits this long in front of the envelope: what a decoder gave before it was stopped can still fade. */
 export const HELD_SECONDS = 0.004
-
-/** The file with its way into the deck: at any time, one of them is heard. */
-export interface Decoder {
-  readonly audio: HTMLAudioElement
-  /** Seconds of the card's file. */
-  readonly position: number
-  /** How often a loop has turned since the decoder was last moved. */
-  readonly pass: number
-  /** Seconds of the file that were played since then; negative while it still stands at its old place. */
-  readonly played: number
-  moveTo(position: number): void
-  /** Takes it apart; its element has to be silent. */
-  disconnect(): void
-}
+/** A decoder that is exchanged for another one waits longer for its moment. */
+const LONGEST_HELD_SECONDS = 1
+/** Media elements round their times a little. */
+const ROUNDING_FRAMES = 0.01
 
 export interface DecoderOptions {
   readonly audio: AudioHost
-  readonly context: AudioContext
+  readonly context: BaseAudioContext
   readonly into: AudioNode
-  readonly track: Track & { readonly src: string }
+  readonly src: string
+  readonly track: Track
+  /** Repeats this range without end; without one, it plays the file. */
+  readonly range: LoopRange | null
   /** Where it waits, in seconds of the card's file. */
   readonly position: number
 }
 
-/** Opens a card's file, silent and idle. Throws when it can't be wired. */
-export function createDecoder({ audio: host, context, into, track, position }: DecoderOptions): Decoder {
-  const audio = host.newMedia(track.src)
-  applyDecoderSettings(audio, track)
-  audio.preload = 'auto'
-  audio.volume = 1
-  const source = context.createMediaElementSource(audio)
-  const held = context.createDelay(2 * HELD_SECONDS)
-  // Whole frames, or each sample would be blended with its neighbour.
-  held.delayTime.value = Math.round(HELD_SECONDS * context.sampleRate) / context.sampleRate
-  const disconnect = () => disconnectAll([source, held])
-  try {
-    source.connect(held).connect(into)
-  } catch (error) {
-    disconnect()
-    throw error
+/** A card's file on its way into the deck, silent and idle at first. Throws when it can't be wired. */
+export class Decoder {
+  readonly audio: HTMLAudioElement
+  readonly range: LoopRange | null
+  /** Lets the sound through; while another decoder still sounds, it is closed. */
+  readonly gate: GainNode
+  readonly #context: BaseAudioContext
+  readonly #source: AudioNode
+  readonly #delay: DelayNode
+  #held = 0
+  /** Its own time when it was last moved. */
+  #movedTo = 0
+  /** The pass in which it was then. */
+  #firstPass = 0
+
+  constructor({ audio: host, context, into, src, track, range, position }: DecoderOptions) {
+    this.#context = context
+    this.range = range
+    this.audio = host.newMedia(range ? loopAddress(src, range) : src)
+    applyDecoderSettings(this.audio, track)
+    this.audio.preload = 'auto'
+    this.audio.volume = 1
+    this.#source = (context as AudioContext).createMediaElementSource(this.audio)
+    this.#delay = context.createDelay(LONGEST_HELD_SECONDS)
+    this.gate = context.createGain()
+    try {
+      this.#source.connect(this.#delay).connect(this.gate).connect(into)
+    } catch (error) {
+      this.disconnect()
+      throw error
+    }
+    this.hold(HELD_SECONDS)
+    this.moveTo(position)
   }
-  let movedTo = position
-  const moveTo = (next: number) => {
-    movedTo = next
-    audio.currentTime = next
+
+  /** How long its sound waits in front of the envelope. */
+  get held(): number {
+    return this.#held
   }
-  moveTo(position)
-  return {
-    audio,
-    get position() {
-      return audio.currentTime
-    },
-    pass: 0,
-    get played() {
-      return audio.currentTime - movedTo
-    },
-    moveTo,
-    disconnect,
+
+  hold(seconds: number, from = this.#context.currentTime): void {
+    // Whole frames, or each sample would be blended with its neighbour.
+    this.#held = Math.round(seconds * this.#context.sampleRate) / this.#context.sampleRate
+    this.#delay.delayTime.cancelScheduledValues(0)
+    this.#delay.delayTime.setValueAtTime(this.#held, from)
+  }
+
+  /** Its own time at the sound that is heard, as if that had been held for the usual time only. */
+  get #time(): number {
+    return this.audio.currentTime - (this.#held - HELD_SECONDS) * safePlaybackRate(this.audio.playbackRate)
+  }
+
+  /** Whole passes that lie before the sound that is heard. */
+  get #turns(): number {
+    if (!this.range) return 0
+    const { first, end, sampleRate } = this.range
+    return Math.max(0, Math.floor((this.#time * sampleRate + ROUNDING_FRAMES) / (end - first)))
+  }
+
+  /** Seconds of the card's file. */
+  get position(): number {
+    if (!this.range) return this.#time
+    const { first, sampleRate } = this.range
+    return first / sampleRate + Math.max(0, this.#time - this.#turns * passSeconds(this.range))
+  }
+
+  /** Grows with each turn of the loop, and never falls. */
+  get pass(): number {
+    return this.#firstPass + this.#turns
+  }
+
+  /** It goes on where another decoder has ended. */
+  countFrom(pass: number): void {
+    this.#firstPass = pass - this.#turns
+  }
+
+  /** Seconds that it has played since it was last moved; negative while it still stands at the old place. */
+  get played(): number {
+    return this.audio.currentTime - this.#movedTo
+  }
+
+  holds(position: number): boolean {
+    if (!this.range) return true
+    const frame = Math.round(position * this.range.sampleRate)
+    return frame >= this.range.first && frame <= this.range.end
+  }
+
+  /** In silence only. */
+  moveTo(position: number): void {
+    this.#firstPass = this.pass
+    this.#movedTo = this.#timeOf(position)
+    // What it gave before still fades.
+    if (this.#held > HELD_SECONDS) this.hold(HELD_SECONDS, this.#context.currentTime + HELD_SECONDS)
+    // One that waits there already is not disturbed: it would only sound later.
+    const waits = this.audio.paused && this.audio.currentTime === this.#movedTo
+    if (!waits) this.audio.currentTime = this.#movedTo
+  }
+
+  /** What it has given ahead of time is forgotten: it goes on with what was heard last. */
+  pause(): void {
+    const { position } = this
+    this.audio.pause()
+    if (this.#held > HELD_SECONDS) this.moveTo(position)
+  }
+
+  #timeOf(position: number): number {
+    if (!this.range) return position
+    const { first, end, sampleRate } = this.range
+    // The end of one pass is the beginning of the next.
+    return clamp(Math.round(position * sampleRate) - first, 0, end - first - 1) / sampleRate
+  }
+
+  /** Ends it for good: nobody hears of it any more, and it drops its file and its download. */
+  release(): void {
+    for (const handler of MEDIA_HANDLERS) this.audio[handler] = null
+    attempt(() => this.audio.pause())
+    attempt(() => this.audio.removeAttribute('src'))
+    // Without a source, loading again makes the element let go.
+    attempt(() => this.audio.load())
+  }
+
+  /** Takes it apart, once its last sound has faded. */
+  disconnect(): void {
+    disconnectAll([this.#source, this.#delay, this.gate])
   }
 }
 
@@ -78,12 +164,3 @@ const MEDIA_HANDLERS = [
   'onseeked',
   'onseeking',
 ] as const
-
-/** Ends a media element for good: nobody hears of it any more, and it drops its file and its download. */
-export function releaseMedia(audio: HTMLAudioElement): void {
-  for (const handler of MEDIA_HANDLERS) audio[handler] = null
-  attempt(() => audio.pause())
-  attempt(() => audio.removeAttribute('src'))
-  // Without a source, loading again makes the element let go.
-  attempt(() => audio.load())
-}

@@ -1,8 +1,9 @@
 import { attempt } from '../graph'
 import { whenAudioTimePassed } from '../params'
 import type { Deck } from './deck'
-import { HELD_SECONDS, releaseMedia } from './decoder'
+import { HELD_SECONDS } from './decoder'
 import { silenceDeck } from './envelope'
+import { dropNext } from './exchange'
 
 const LOOK_MS = 4
 
@@ -13,8 +14,9 @@ const LOOK_MS = 4
 export function disposeDeck(deck: Deck): void {
   attempt(() => deck.markerPlayback?.dispose())
   deck.markerPlayback = undefined
-  attempt(() => deck.diagnosticCleanup?.())
-  deck.diagnosticCleanup = undefined
+  deck.exchange?.cancel()
+  dropNext(deck)
+  attempt(deck.stopListening)
   deck.generation += 1
   deck.pending = false
   deck.playRequested = false
@@ -25,7 +27,7 @@ export function disposeDeck(deck: Deck): void {
 
   const { decoder } = deck
   attempt(() => silenceDeck(deck))
-  releaseMedia(decoder.audio)
+  decoder.release()
   const { context } = deck.envelope
   const silent = context.currentTime + HELD_SECONDS
   whenAudioTimePassed(context, deck.timer, silent, { pollMs: LOOK_MS, standing: 'run' }, () => {

@@ -1,10 +1,11 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
-import { cueEnd } from '#shared/show/cue-range'
+import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, holdParam, scheduleFadeDown, setParam } from '../params'
 import { type Deck, HAVE_FUTURE_DATA } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { applyDecoderSettings, trackGain } from './gain'
+import { passSeconds } from './loop-file'
 
 /** Ramp to silence where a card without a fade-out is cut: its out point, or the end of a loop's pass. */
 const CUT_SECONDS = 0.005
@@ -18,10 +19,24 @@ const SETTLE_SECONDS = 0.03
 /** A length that may come out of a damaged file. */
 export const seconds = (value: number) => (Number.isFinite(value) ? Math.max(0, value) : 0)
 
-/** Whether the sound goes on where the card ends. */
-const isCut = (track: Track) => track.loop || cueEnd(track) < track.duration - 0.01
+/** The sound goes on behind the end of this pass, without any work of the page. */
+const turnsByItself = ({ decoder, exchange }: Deck) => decoder.range !== null || exchange?.certain === true
 
-/** When the sound that the decoder gives now reaches the envelope. */
+/**
+ * Whether a pass has to end in silence: where the sound would go on and must not, where the decoder is turned back,
+ * and where the next pass begins with a fade-in.
+ */
+function isCut(deck: Deck, track: Track): boolean {
+  if (turnsByItself(deck)) return !track.loop || track.fadeIn > 0
+  return track.loop || cueEnd(track) < track.duration - 0.01
+}
+
+/** Where the present pass ends, in seconds of the file. */
+export function passEnd({ decoder: { range } }: Deck, track: Track): number {
+  return range ? Math.min(range.end / range.sampleRate, cueEnd(track)) : cueEnd(track)
+}
+
+/** When the sound that the decoder gives now reaches the envelope, as far as its position tells. */
 export const heardNow = (context: BaseAudioContext) => audioNow(context) + HELD_SECONDS
 
 /** Ends what the envelope does, at once or later. */
@@ -30,6 +45,7 @@ export function cancelRamp(deck: Deck, from = deck.envelope.context.currentTime)
   deck.rampToken += 1
   deck.rampTimer?.()
   deck.rampTimer = null
+  deck.plannedPass = null
   holdParam(deck.envelope.gain, from)
 }
 
@@ -46,20 +62,31 @@ export function silenceDeck(deck: Deck): void {
   gain.linearRampToValueAtTime(0, now + HELD_SECONDS)
 }
 
-/** What is left of the card, in real seconds. */
-export function cueLeft(deck: Deck, track: Track) {
+/** How a pass that still lasts so long ends, in real seconds. */
+function passParts(deck: Deck, track: Track, remaining: number) {
   const rate = safePlaybackRate(track.playbackRate)
-  const { position } = deck
-  const remaining = Math.max(0, cueEnd(track) - position) / rate
   const fadeOut = Math.min(seconds(track.fadeOut) / rate, remaining)
-  const cut = fadeOut === 0 && isCut(track) ? CUT_SECONDS + CUT_MARGIN_SECONDS : 0
-  /** Until the card's end begins to be heard. */
+  const cut = fadeOut === 0 && isCut(deck, track) ? CUT_SECONDS + CUT_MARGIN_SECONDS : 0
+  /** Until its end begins to be heard. */
   const body = Math.max(0, remaining - fadeOut - cut)
-  return { rate, position, remaining, fadeOut, cut, body, gain: trackGain(track, deck.loudnessEnabled) }
+  return { rate, remaining, fadeOut, cut, body, gain: trackGain(track, deck.loudnessEnabled) }
 }
 
+/** What is left of the card, or of the present pass of a loop. */
+export function cueLeft(deck: Deck, track: Track) {
+  const { position, decoder, pass, lastPass } = deck
+  // A loop that was switched off too late has one more pass.
+  const more = decoder.range && lastPass > pass && !track.loop ? passSeconds(decoder.range) : 0
+  const media = Math.max(0, passEnd(deck, track) - position) + more
+  return { position, ...passParts(deck, track, media / safePlaybackRate(track.playbackRate)) }
+}
+
+/** Real seconds until the card has to be silent: a loop that turns by itself has no end. */
+export const endsIn = (deck: Deck, track: Track): number =>
+  track.loop && turnsByItself(deck) ? Number.POSITIVE_INFINITY : cueLeft(deck, track).remaining
+
 /** Schedules how the sound ends: the fade-out, or a short ramp where it is cut. */
-export function scheduleTail(param: AudioParam, now: number, left: ReturnType<typeof cueLeft>): void {
+export function scheduleTail(param: AudioParam, now: number, left: ReturnType<typeof passParts>): void {
   const { fadeOut, cut, body, gain } = left
   if (fadeOut > 0) {
     scheduleFadeDown(param, gain, 0, now + body, fadeOut)
@@ -142,4 +169,28 @@ export function continueCueEnvelope(deck: Deck, track: Track): void {
   param.setValueAtTime(from, now)
   param.linearRampToValueAtTime(gain, now + Math.min(body, Math.max(SETTLE_SECONDS, fadeInLeft)))
   scheduleTail(param, now, left)
+}
+
+/** The page may sleep so long without harm to a fade. */
+const AHEAD_SECONDS = 1
+
+/** Plans how the coming passes of a loop begin and end: the decoder turns by itself, also while the page sleeps. */
+export function planPasses(deck: Deck, track: Track): void {
+  const hasFades = track.fadeIn > 0 || track.fadeOut > 0
+  if (!track.loop || !hasFades || !turnsByItself(deck) || deck.stopRequest || deck.seekTransition) return
+  const { gain: param, context } = deck.envelope
+  const now = heardNow(context)
+  const { remaining, rate } = cueLeft(deck, track)
+  const length = Math.max(0, cueEnd(track) - cueStart(track)) / rate
+  if (length === 0) return
+  for (let pass = (deck.plannedPass?.pass ?? deck.pass) + 1; ; pass++) {
+    const begin = Math.max(now + remaining + (pass - deck.pass - 1) * length, deck.plannedPass?.until ?? 0)
+    if (begin > now + AHEAD_SECONDS) return
+    const parts = passParts(deck, track, length)
+    const fadeIn = Math.min(seconds(track.fadeIn) / rate, parts.body)
+    param.setValueAtTime(fadeIn > 0 ? 0 : parts.gain, begin)
+    if (fadeIn > 0) param.linearRampToValueAtTime(parts.gain, begin + fadeIn)
+    scheduleTail(param, begin, parts)
+    deck.plannedPass = { pass, until: begin + length }
+  }
 }

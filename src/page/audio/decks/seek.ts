@@ -6,6 +6,7 @@ import { audioNow, scheduleFall, setParam, whenAudioTimePassed } from '../params
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { cancelRamp, cueLeft, heardNow, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
+import { isReady, replaceDecoder } from './exchange'
 import { playbackSettingsKey } from './gain'
 import { OLD_PLACE_SECONDS } from './rest'
 
@@ -16,6 +17,9 @@ const FADE_IN_SECONDS = 0.06
 /** Longest wait for the decoder to arrive. */
 const SEEK_TIMEOUT_MS = 5000
 const EASE_SEGMENTS = 8
+const LOOK_MS = 4
+/** More than a media element rounds its position. */
+const MOVED_SECONDS = 0.002
 /** How far the decoder may stand from where it should be and still count as arrived. */
 const ARRIVAL_WINDOW = 0.5
 
@@ -47,6 +51,7 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
     return track.loop && position >= cueEnd(track) ? cueStart(track) : position
   }
   moveDecoder(deck, options, {
+    mayReplace: true,
     dipSeconds: FADE_OUT_SECONDS,
     target,
     announce: () => deck.markerPlayback?.beforeSeek(),
@@ -60,6 +65,7 @@ export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options:
  */
 export function loopDeckSmoothly(deck: Deck, options: SeekOptions): void {
   moveDecoder(deck, options, {
+    mayReplace: false,
     dipSeconds: HELD_SECONDS,
     target: () => cueStart(options.track()),
     announce: () => deck.markerPlayback?.loop(),
@@ -72,6 +78,8 @@ export function loopDeckSmoothly(deck: Deck, options: SeekOptions): void {
 }
 
 interface Move {
+  /** In this silence, a decoder in the form that the card wants may take over. */
+  mayReplace: boolean
   dipSeconds: number
   target(): number
   /** The decoder is about to be moved. */
@@ -82,7 +90,7 @@ interface Move {
 
 function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
   cancelRamp(deck)
-  const { audio, envelope, generation, sourceUrl } = deck
+  const { envelope, generation, sourceUrl } = deck
   const { gain, context } = envelope
   const scope = new Scope()
   const transition: SeekTransition = { phase: 'fading-out', cancel: () => end() }
@@ -97,8 +105,8 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
     !deck.disposed &&
     deck.playRequested &&
     !deck.stopRequest &&
-    !audio.paused &&
-    !audio.ended &&
+    !deck.audio.paused &&
+    !deck.audio.ended &&
     options.current()
   const fail = () => {
     const report = owned()
@@ -108,10 +116,14 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
 
   let target = 0
   let committedAt = 0
+  /** Another decoder has taken over: it starts at the new place. */
+  let replaced = false
   const arrived = (): boolean => {
+    const { audio } = deck
     if (transition.phase !== 'seeking' || audio.seeking || deck.waiting) return false
     if (audio.readyState < HAVE_FUTURE_DATA) return false
     const advance = deck.decoder.played
+    if (replaced && !(advance > MOVED_SECONDS)) return false
     const played = (context.currentTime - committedAt) * safePlaybackRate(audio.playbackRate)
     return advance >= -ARRIVAL_WINDOW && advance <= Math.max(ARRIVAL_WINDOW, played + 0.1)
   }
@@ -135,6 +147,14 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
     committedAt = context.currentTime
     deck.endTimer?.()
     deck.endTimer = null
+    const { next } = deck
+    const present = deck.decoder.holds(target)
+    if (move.mayReplace && next?.holds(target) && (isReady(next) || !present)) {
+      setParam(next.gate.gain, 1, context.currentTime)
+      replaceDecoder(deck, next)
+      replaced = true
+    }
+    const { audio } = deck
     for (const event of ['seeked', 'canplay', 'playing']) {
       audio.addEventListener(event, checkArrival)
       scope.add(() => audio.removeEventListener(event, checkArrival))
@@ -148,12 +168,23 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
     try {
       move.announce()
       deck.moveTo(target)
+      if (replaced) start()
     } catch {
       fail()
       return
     }
     options.committed?.(target)
     checkArrival()
+  }
+
+  const start = () => {
+    deck.audio.play().catch(() => {})
+    // No event tells when it really moves.
+    const look = () => {
+      checkArrival()
+      if (deck.seekTransition === transition) scope.add(deck.timer(LOOK_MS, look))
+    }
+    look()
   }
 
   deck.seekTransition = transition

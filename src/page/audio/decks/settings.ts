@@ -1,6 +1,6 @@
 import type { Track } from '#shared/show/records'
 import type { Deck } from './deck'
-import { continueCueEnvelope, silenceDeck } from './envelope'
+import { continueCueEnvelope, cueLeft, silenceDeck } from './envelope'
 import { applyDecoderSettings, playbackSettingsKey, trackForDeck } from './gain'
 
 /** True when the deck's loudness gate changed; a deck that was up to date stays up to date. */
@@ -12,6 +12,7 @@ export function setDeckLoudnessEnabled(deck: Deck, track: Track, enabled: boolea
   if (upToDate) deck.appliedSettings = playbackSettingsKey(heard, enabled)
   const sounds = !deck.audio.paused && !deck.pending && !deck.isFadingOut && !deck.stopRequest
   if (sounds && !deck.seekTransition) continueCueEnvelope(deck, heard)
+  deck.armCueEnd()
   return true
 }
 
@@ -22,10 +23,25 @@ export function applyDeckSettings(deck: Deck, track: Track): void {
   if (deck.disposed || deck.appliedSettings === key) return
   deck.appliedSettings = key
   applyDecoderSettings(deck.audio, heard)
+  if (deck.next) applyDecoderSettings(deck.next.audio, heard)
+  followLoop(deck, heard)
   if (deck.audio.paused) {
     if (!deck.pending) silenceDeck(deck)
   } else if (!deck.isFadingOut && !deck.pending && !deck.seekTransition) {
     continueCueEnvelope(deck, heard)
   }
   deck.armCueEnd()
+}
+
+/** Closer to its end than this, a pass can't become the last one any more. */
+const TOO_LATE_SECONDS = 0.02
+
+/** A loop that is switched off ends with the pass that is heard. */
+export function followLoop(deck: Deck, track: Track): void {
+  if (track.loop) {
+    deck.lastPass = Number.POSITIVE_INFINITY
+  } else if (deck.lastPass === Number.POSITIVE_INFINITY) {
+    const tooLate = deck.decoder.range !== null && cueLeft(deck, track).remaining < TOO_LATE_SECONDS
+    deck.lastPass = deck.pass + (tooLate && !deck.audio.paused ? 1 : 0)
+  }
 }

@@ -1,9 +1,8 @@
-import { safePlaybackRate } from '#shared/audio/playback-rate'
-import { cueEnd, cueStart } from '#shared/show/cue-range'
+import { cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFadeDown, whenAudioTimePassed } from '../params'
 import type { Deck, StopMode, StopRequest } from './deck'
-import { cancelRamp, seconds, silenceDeck } from './envelope'
+import { cancelRamp, endsIn, seconds, silenceDeck } from './envelope'
 
 /** A ramp of at most this length is a switch. */
 const INSTANT_SECONDS = 0.01
@@ -36,7 +35,7 @@ function fadeAway(deck: Deck, length: number, onDone: () => void): void {
 }
 
 /**
- * Stops a deck with a fade that never runs past the out point. Stops pressed during the fade join it:
+ * Stops a deck with a fade that never runs past the end of the card, which a loop doesn't have. Stops pressed during the fade join it:
  * `onStopped` is called once, with the mode that held at the end.
  */
 export function stopDeckWithFade(
@@ -51,11 +50,9 @@ export function stopDeckWithFade(
   if (mode === 'rewind') deck.markerPlayback?.cancel()
   else deck.markerPlayback?.pause()
 
-  const { audio } = deck
   const now = deck.envelope.context.currentTime
-  const remaining = track ? Math.max(0, cueEnd(track) - deck.position) : 0
-  const silent = deck.pending || audio.paused || audio.ended
-  const fade = silent ? 0 : Math.min(seconds(fadeSeconds), remaining / safePlaybackRate(audio.playbackRate))
+  const silent = deck.pending || deck.audio.paused || deck.audio.ended
+  const fade = silent || !track ? 0 : Math.min(seconds(fadeSeconds), endsIn(deck, track))
   const deadline = now + fade
 
   const running = deck.stopRequest
@@ -82,7 +79,7 @@ export function stopDeckWithFade(
       deck.playRequested = false
       deck.isFadingOut = false
       silenceDeck(deck)
-      audio.pause()
+      deck.pause()
       if (request.mode === 'rewind') deck.moveTo(track ? cueStart(track) : 0)
       onStopped(request.mode)
     },

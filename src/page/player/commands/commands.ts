@@ -139,7 +139,7 @@ export function createCommands(core: PlayerCore): CommandOps {
         deck.markerPlayback?.beforeSeek()
         cancelRamp(deck)
         silenceDeck(deck)
-        deck.audio.pause()
+        deck.pause()
         deck.moveTo(target)
       }
       seeks.set(track, bus, target)

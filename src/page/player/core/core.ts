@@ -4,6 +4,7 @@ import type { Scope } from '#shared/scope'
 import type { PlaybackCapacity } from '../../audio/capacity'
 import type { PlaybackClock } from '../../audio/clock'
 import type { Deck, OutputBus } from '../../audio/decks/deck'
+import type { LoopFiles } from '../../audio/decks/loop-file'
 import type { PausedSeekPositions } from '../../audio/decks/paused-positions'
 import type { AudioEngine } from '../../audio/engine'
 import type { OutputDevices } from '../../audio/outputs/devices'
@@ -36,6 +37,7 @@ export interface PlayerBase {
   /** True while the desktop side moves the project data and prepares its restart. */
   readonly moving: Observable<boolean>
   readonly engine: AudioEngine
+  readonly loopFiles: LoopFiles
   readonly clock: PlaybackClock
   readonly audioChecks: PlayableAudioChecks
   readonly waveforms: Waveforms

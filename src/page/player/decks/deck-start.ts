@@ -28,7 +28,7 @@ export function beginDeck(
 ): number {
   const cueIn = cueStart(track)
   const cueOut = cueEnd(track)
-  const outside = deck.position < cueIn || deck.position >= cueOut
+  const outside = deck.position < cueIn - SAME_PLACE_SECONDS || deck.position >= cueOut
   const afresh = start.restart || (!start.resumePaused && (deck.playedGeneration === undefined || outside))
   const newPass = afresh || deck.markerPlayback?.needsBegin()
 
@@ -44,8 +44,9 @@ export function beginDeck(
   deck.isFadingOut = false
   const chosen = start.position !== undefined && start.position < cueOut ? start.position : cueIn
   const moves = start.position !== undefined || start.restart || outside
-  // A decoder that stands there already is not disturbed: it would only sound later.
-  if (moves && deck.position !== chosen) deck.moveTo(chosen)
+  if (moves) deck.moveTo(chosen)
+  deck.knownPass = deck.pass
+  deck.lastPass = track.loop ? Number.POSITIVE_INFINITY : deck.pass
   deck.midway = Math.abs(deck.position - cueIn) > SAME_PLACE_SECONDS
   if (newPass) deck.markerPlayback?.begin(deck.position)
   else deck.markerPlayback?.resume(deck.position)
@@ -75,5 +76,5 @@ export function abandonDeck(deck: Deck): void {
   deck.waiting = false
   silenceDeck(deck)
   deck.isFadingOut = false
-  deck.audio.pause()
+  deck.pause()
 }

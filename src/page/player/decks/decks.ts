@@ -4,6 +4,8 @@ import { confirmPlaybackHistory } from '../../audio/decks/begin'
 import { createDeck } from '../../audio/decks/create'
 import type { Deck, OutputBus } from '../../audio/decks/deck'
 import { disposeDeck } from '../../audio/decks/disposal'
+import { keepForm } from '../../audio/decks/form'
+import { trackForDeck } from '../../audio/decks/gain'
 import type { PlayerCore } from '../core/core'
 import type { DeckOps } from '../core/ops'
 import { watchDeck } from './deck-events'
@@ -13,7 +15,7 @@ const hasSource = (track: Track): track is Track & { src: string } => isAudioTra
 
 /** Builds the decks of cards, and reuses those that still hold the card's file. */
 export function createDecks(core: PlayerCore): DeckOps {
-  const { audio, env, store, memory, guards, moments, engine, ops } = core
+  const { audio, env, store, memory, guards, moments, engine, loopFiles, ops } = core
 
   const reusable = (deck: Deck, track: Track, bus: OutputBus) =>
     deck.sourceUrl === track.src &&
@@ -32,6 +34,7 @@ export function createDecks(core: PlayerCore): DeckOps {
 
       if (existing && reusable(existing, track, bus)) {
         existing.channelRouter?.setMode(track.channelMode)
+        keepForm(loopFiles, existing, trackForDeck(existing, track))
         // Trimming starts with the deck that was not used for longest, which is the order of the map.
         engine.decks.delete(id)
         engine.decks.set(id, existing)
@@ -50,6 +53,7 @@ export function createDecks(core: PlayerCore): DeckOps {
       }
       // Its generations begin anew: an old one says nothing about the new deck's end.
       memory.bus[bus].handledEnds.delete(id)
+      loopFiles.prepare(track)
       const context = engine.ensureAudioEngine(ops.faderVolume())
       const deck = createDeck({
         audio,
@@ -58,6 +62,7 @@ export function createDecks(core: PlayerCore): DeckOps {
         destination: bus === 'monitor' ? engine.getMonitorInput() : engine.masterGain!,
         outputBus: bus,
         track,
+        range: track.loop ? loopFiles.rangeOf(track) : null,
         loudnessEnabled: env.preferences.get().loudnessEnabled,
         position: memory.resumePositions.get(id) ?? cueStart(track),
       })

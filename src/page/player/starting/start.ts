@@ -125,7 +125,7 @@ function stillWanted({ library }: PlayerCore, start: StartRequest, deck: Deck, g
     if (deck.generation !== generation || !deck.playRequested) {
       if (!deck.pending && !deck.playRequested) {
         silenceDeck(deck)
-        deck.audio.pause()
+        deck.pause()
       }
       return false
     }

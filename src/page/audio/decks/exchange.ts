@@ -1,0 +1,114 @@
+import { safePlaybackRate } from '#shared/audio/playback-rate'
+import { Scope } from '#shared/scope'
+import { cueStart } from '#shared/show/cue-range'
+import type { Track } from '#shared/show/records'
+import { audioNow, setParam, whenAudioTimePassed } from '../params'
+import { type Deck, type Exchange, HAVE_FUTURE_DATA } from './deck'
+import { type Decoder, HELD_SECONDS } from './decoder'
+import { continueCueEnvelope } from './envelope'
+import type { LoopRange } from './loop-file'
+
+/** The next decoder is started so long before the turn, unheard. */
+const AHEAD_SECONDS = 0.3
+/** With less time left, the turn belongs to the present decoder. */
+const LEAST_SECONDS = 0.1
+/** By then the media clock tells when the decoder really woke. */
+const LOOK_MS = 60
+/** The audio thread wakes a decoder between two of its smallest pieces. */
+const PIECE_FRAMES = 128
+
+const POLL = { pollMs: 4, standing: 'run' } as const
+
+export const isReady = (decoder: Decoder | null): decoder is Decoder =>
+  decoder !== null && !decoder.audio.error && decoder.audio.readyState >= HAVE_FUTURE_DATA
+
+/** Opens the form that a sounding card wants now, beside the one that is heard. */
+export function prepareNext(deck: Deck, track: Track, range: LoopRange | null): void {
+  const waiting = deck.next?.range
+  if (deck.next && waiting?.first === range?.first && waiting?.end === range?.end) return
+  dropNext(deck)
+  const next = deck.open(track, range, cueStart(track))
+  next.gate.gain.value = 0
+  next.audio.addEventListener('canplay', () => deck.armCueEnd(), { once: true })
+  deck.next = next
+}
+
+export function dropNext(deck: Deck): void {
+  deck.next?.release()
+  deck.next?.disconnect()
+  deck.next = null
+}
+
+/** Puts another decoder into the place of the present one, whose sound has ended or is about to. */
+export function replaceDecoder(deck: Deck, next: Decoder, pass = deck.pass): void {
+  const { decoder: last, envelope } = deck
+  const { context } = envelope
+  deck.stopListening()
+  next.countFrom(pass)
+  deck.decoder = next
+  if (deck.next === next) deck.next = null
+  deck.stopListening = deck.listen(next.audio)
+  deck.markerPlayback?.follow(next.audio)
+  last.release()
+  const silent = context.currentTime + HELD_SECONDS
+  whenAudioTimePassed(context, deck.timer, silent, POLL, () => last.disconnect())
+}
+
+/**
+ * Lets the next decoder take over where the present pass ends, without a hole: it is started before that, and its
+ * sound waits. `turn` is the moment on the audio clock; `latest` is the card as heard.
+ */
+export function exchangeAtTurn(deck: Deck, turn: number, latest: () => Track): void {
+  const { decoder: last, next, envelope } = deck
+  if (!next) return
+  const { context } = envelope
+  const scope = new Scope()
+  const exchange: Exchange = {
+    certain: false,
+    cancel() {
+      scope.dispose()
+      deck.exchange = undefined
+      setParam(last.gate.gain, 1, context.currentTime)
+      setParam(next.gate.gain, 0, context.currentTime)
+      next.audio.pause()
+      next.moveTo(cueStart(latest()))
+    },
+  }
+  const giveUp = () => {
+    exchange.cancel()
+    deck.armCueEnd()
+  }
+  const goOn = (moment: number, step: () => void) =>
+    scope.add(whenAudioTimePassed(context, deck.timer, moment, POLL, step))
+
+  const start = () => {
+    const began = audioNow(context)
+    if (turn - began < LEAST_SECONDS) return giveUp()
+    next.audio.play().catch(() => {})
+    next.hold(turn - began)
+    scope.add(deck.timer(LOOK_MS, () => settle(began)))
+  }
+  const settle = (began: number) => {
+    const now = audioNow(context)
+    const late = now - began - next.played / safePlaybackRate(next.audio.playbackRate)
+    const piece = PIECE_FRAMES / context.sampleRate
+    const wait = turn - began - Math.max(0, Math.round(late / piece)) * piece
+    if (!(next.played > 0) || wait < HELD_SECONDS || turn - now < HELD_SECONDS) return giveUp()
+    next.hold(wait)
+    last.gate.gain.setValueAtTime(0, turn)
+    next.gate.gain.setValueAtTime(1, turn)
+    exchange.certain = true
+    // Without the cut that a decoder needs which is turned back.
+    if (!deck.isFadingOut && !deck.stopRequest) continueCueEnvelope(deck, latest())
+    goOn(turn, take)
+  }
+  const take = () => {
+    scope.dispose()
+    deck.exchange = undefined
+    replaceDecoder(deck, next, deck.pass + 1)
+    deck.armCueEnd()
+  }
+
+  deck.exchange = exchange
+  goOn(turn - AHEAD_SECONDS, start)
+}
