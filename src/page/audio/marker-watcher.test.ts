@@ -5,6 +5,9 @@ import { attachMarkerLinkPlayback, type MarkerLinkState, type MarkerTriggerConte
 
 /** A deck of ten seconds with a link at each of these times, and a record of what fires. */
 async function deck(...times: number[]) {
+  let endless = false
+  let asleep = 0
+  const played = () => media.currentTime + asleep
   const clock = new ManualClock()
   const media = new TestMedia(clock, () => ({ seconds: 10 }))
   const state = {
@@ -19,7 +22,8 @@ async function deck(...times: number[]) {
   let fails = 0
   const links = attachMarkerLinkPlayback(media as unknown as HTMLAudioElement, {
     timer: clock.timer,
-    position: () => media.currentTime,
+    position: () => (endless ? played() % state.cueOut : media.currentTime),
+    pass: () => (endless ? Math.floor(played() / state.cueOut) : 0),
     getState: (): MarkerLinkState => state,
     onTrigger({ time }, context) {
       fired.push({ time, at: clock.now(), late: media.currentTime - time, context })
@@ -38,6 +42,15 @@ async function deck(...times: number[]) {
     errors,
     failOnce: () => {
       fails = 1
+    },
+    /** From now on the out point leads back to the beginning, without anybody's work. */
+    repeat(out: number) {
+      endless = true
+      state.cueOut = out
+    },
+    /** The sound goes on, and nobody hears of it. */
+    sleep(seconds: number) {
+      asleep += seconds
     },
     times: () => fired.map(({ time }) => time),
     /** A fresh pass, as the owner starts one. */
@@ -172,4 +185,16 @@ it('leaves nothing behind when disposed', async () => {
   media.pause()
   await clock.advance(1)
   expect([times(), clock.waiting]).toEqual([[], 0])
+})
+
+it('fires once for each pass of a loop that turns by itself, also when the page has slept through one', async () => {
+  const { clock, links, times, start, repeat, sleep } = await deck(0, 0.2, 0.9)
+  repeat(1)
+  await start()
+  await clock.advance(1.6)
+  links.refresh()
+  expect(times().splice(0)).toEqual([0, 0.2, 0.9, 0, 0.2])
+  sleep(1.5)
+  links.refresh()
+  expect(times()).toEqual([0, 0.2, 0.9, 0, 0.2, 0.9, 0, 0.2, 0.9, 0])
 })

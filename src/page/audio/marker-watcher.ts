@@ -37,6 +37,8 @@ export interface MarkerTriggerContext {
 export interface MarkerLinkOptions {
   /** Where the card is, in seconds of its file. */
   readonly position: () => number
+  /** Grows with each turn of a loop that nobody announces. */
+  readonly pass: () => number
   readonly getState: () => MarkerLinkState | null | undefined
   readonly onTrigger: (link: WaveformMarkerLink, context: MarkerTriggerContext) => unknown
   readonly onError?: (error: unknown) => void
@@ -114,6 +116,8 @@ class MarkerWatcher implements MarkerLinkPlayback {
   /** Where a paused pass has gone on; else a quiet resume counts from the step that finds it. */
   #resumedAt: number | null = null
   #lastPosition: number | null = null
+  /** The pass in which it was then. */
+  #pass = 0
   #intent: Intent = null
   /** The links and cue range that were looked at last, and whether there is a link within it. */
   #seen: { links: unknown; cueIn: number; cueOut: number; any: boolean } | null = null
@@ -170,6 +174,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
     this.#seen = null
     this.#plan('begin')
     this.#pendingStart = Number.isFinite(position) ? position : this.#options.position()
+    this.#pass = this.#options.pass()
     this.#wakeSoon()
   }
 
@@ -180,6 +185,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
     this.#rebase = false
     this.#quietResume = true
     this.#resumedAt = position
+    this.#pass = this.#options.pass()
   }
 
   beforeSeek(): void {
@@ -428,6 +434,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
       this.#plan(null)
     } else if (this.#quietResume) {
       const from = this.#resumedAt ?? position
+      if (this.#resumedAt === null) this.#pass = this.#options.pass()
       this.#quietResume = false
       this.#rebase = false
       this.#plan(null)
@@ -435,12 +442,29 @@ class MarkerWatcher implements MarkerLinkPlayback {
     } else if (this.#rebase) {
       this.#rebase = false
       this.#intent = null
+      this.#pass = this.#options.pass()
       return this.#gate.begin(this.#sample(state, position), links, 'resume')
-    } else if (this.#lastPosition !== null && position < this.#lastPosition - SAME_POSITION) {
+    } else if (
+      this.#options.pass() === this.#pass &&
+      this.#lastPosition !== null &&
+      position < this.#lastPosition - SAME_POSITION
+    ) {
       this.#seekEpoch += 1
       this.#timer.clear()
     }
+    this.#countTurns(state, links)
     return this.#gate.advance(this.#sample(state, position), links)
+  }
+
+  /** The gate fires what is left of one pass and begins the next; a busy page may have slept through more. */
+  #countTurns(state: MarkerLinkState, links: readonly WaveformMarkerLink[]): void {
+    const pass = this.#options.pass()
+    if (pass > this.#pass + 1) {
+      this.#cycle += 1
+      this.#dispatch(this.#gate.advance(this.#sample(state, state.cueOut), links).triggers)
+    }
+    if (pass > this.#pass) this.#cycle += 1
+    this.#pass = pass
   }
 
   #schedule(nextTime: number | null, position: number): void {
@@ -456,7 +480,9 @@ class MarkerWatcher implements MarkerLinkPlayback {
   /** At the end of a cycle: fires what lies between the last step and the out point. */
   #reachOutPoint(state: MarkerLinkState): void {
     if (this.#pendingStart !== null || this.#rebase || this.#intent === 'seek') return
-    if (this.#lastPosition === null || !(this.#options.position() >= state.cueOut - END_TOLERANCE)) return
+    const turned = this.#options.pass() > this.#pass
+    const reached = turned || this.#options.position() >= state.cueOut - END_TOLERANCE
+    if (this.#lastPosition === null || !reached) return
     this.#lastPosition = state.cueOut
     this.#dispatch(this.#gate.advance(this.#sample(state, state.cueOut), state.links ?? NO_LINKS).triggers)
   }

@@ -32,10 +32,20 @@ export function holdParam(param: AudioParam, now: number): void {
   param.setValueAtTime(value, now)
 }
 
+/** What was set last, and for when. */
+const lastSet = new WeakMap<AudioParam, { value: number; from: number }>()
+
 /** Sets a value at once, whatever was scheduled. */
 export function setParam(param: AudioParam, value: number, now: number): void {
   param.cancelScheduledValues(now)
   param.setValueAtTime(value, now)
+  lastSet.set(param, { value, from: now })
+}
+
+/** The value at this moment. The parameter itself tells the one of the last burst, which may be older than its last change. */
+export function valueNow(param: AudioParam, context: BaseAudioContext): number {
+  const last = lastSet.get(param)
+  return last && last.from >= context.currentTime ? last.value : param.value
 }
 
 /** Approaches a value without a step: two thirds of the way after each time constant. */

@@ -29,6 +29,10 @@ export function createTestAudio(clock: ManualClock): TestAudio {
     { deviceId: 'default', groupId: 'built-in', kind: 'audiooutput', label: 'Default - Speakers' },
     { deviceId: 'speakers', groupId: 'built-in', kind: 'audiooutput', label: 'Speakers' },
   ]
+  /** The server repeats a part of a file for a day. */
+  const fileAt = (url: string) =>
+    url.includes('?loop=') ? { seconds: 86_400 } : (files.get(url) ?? { seconds: 180 })
+  const fileOf = (element: TestMedia) => element.src.split('?')[0]!
   const tellChanged = () => {
     for (const listener of changed) clock.timer(0, listener)
   }
@@ -79,7 +83,7 @@ export function createTestAudio(clock: ManualClock): TestAudio {
       return context as unknown as AudioContext
     },
     newMedia(src) {
-      const element = new TestMedia(clock, (url) => files.get(url) ?? { seconds: 180 })
+      const element = new TestMedia(clock, fileAt)
       element.setSinkId = selector(element)
       media.push(element)
       if (src) element.src = src
@@ -101,7 +105,7 @@ export function createTestAudio(clock: ManualClock): TestAudio {
       if (at >= 0) devices.splice(at, 1)
       tellChanged()
     },
-    playerOf: (url) => media.findLast((element) => element.src === url),
+    playerOf: (url) => media.findLast((element) => fileOf(element) === url),
     heard(deviceId = 'default') {
       const levels: Record<string, number> = {}
       for (const context of contexts) {
@@ -109,7 +113,7 @@ export function createTestAudio(clock: ManualClock): TestAudio {
         for (const { media: element, end, level } of context.levels()) {
           for (const [device, share] of heardOn(end)) {
             if (device !== deviceId || share === 0) continue
-            levels[element.src] = (levels[element.src] ?? 0) + level * share
+            levels[fileOf(element)] = (levels[fileOf(element)] ?? 0) + level * share
           }
         }
       }

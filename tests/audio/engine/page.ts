@@ -136,6 +136,7 @@ const page = {
     deck.markerPlayback = attachMarkerLinkPlayback(deck.audio, {
       timer: env.timer,
       position: () => deck.position,
+      pass: () => deck.pass,
       getState: () => ({
         links,
         cueIn: 0,

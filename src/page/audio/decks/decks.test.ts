@@ -83,6 +83,17 @@ describe('a sounding card', () => {
     expect([level('a'), level('b')]).toEqual([0.5, expect.closeTo(0.5, 1)])
   })
 
+  it('is edited in the moment of its start without a new rise', async () => {
+    const { play, advance, level } = createTestEngine()
+    const { deck, track } = await play('a')
+    // The audio thread has not told of the start yet.
+    Object.defineProperty(deck.envelope.gain, 'value', { value: 0, configurable: true })
+    continueCueEnvelope(deck, track)
+    Reflect.deleteProperty(deck.envelope.gain, 'value')
+    await advance(0.005)
+    expect(level('a')).toBe(1)
+  })
+
   it('keeps the values of its file when the card names another one', async () => {
     const { play } = createTestEngine()
     const { deck, track } = await play('a', { pitchSemitones: 2 })

@@ -1,7 +1,7 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import { audioNow, holdParam, scheduleFadeDown, setParam } from '../params'
+import { audioNow, holdParam, scheduleFadeDown, setParam, valueNow } from '../params'
 import { type Deck, HAVE_FUTURE_DATA } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { applyDecoderSettings, trackGain } from './gain'
@@ -160,7 +160,7 @@ export function continueCueEnvelope(deck: Deck, track: Track): void {
   const now = heardNow(context)
   const left = cueLeft(deck, track)
   const { rate, position, remaining, body, gain } = left
-  const from = param.value
+  const from = valueNow(param, context)
   if (body < remaining && body <= 0.0005) {
     scheduleFadeDown(param, from, 0, now, remaining)
     return

@@ -5,7 +5,7 @@ import type { Track } from '#shared/show/records'
 import { audioNow, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, type Exchange, HAVE_FUTURE_DATA } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
-import { continueCueEnvelope } from './envelope'
+import { continueCueEnvelope, cueLeft, heardNow } from './envelope'
 import type { LoopRange } from './loop-file'
 
 /** The next decoder is started so long before the turn, unheard. */
@@ -56,12 +56,16 @@ export function replaceDecoder(deck: Deck, next: Decoder, pass = deck.pass): voi
 
 /**
  * Lets the next decoder take over where the present pass ends, without a hole: it is started before that, and its
- * sound waits. `turn` is the moment on the audio clock; `latest` is the card as heard.
+ * sound waits. `latest` is the card as heard.
  */
-export function exchangeAtTurn(deck: Deck, turn: number, latest: () => Track): void {
+export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
   const { decoder: last, next, envelope } = deck
   if (!next) return
   const { context } = envelope
+  const frame = 1 / context.sampleRate
+  // The clock first: it stands still while the position is read.
+  const now = heardNow(context)
+  const turn = Math.round((now + cueLeft(deck, latest()).remaining) / frame) * frame
   const scope = new Scope()
   const exchange: Exchange = {
     certain: false,
@@ -91,12 +95,13 @@ export function exchangeAtTurn(deck: Deck, turn: number, latest: () => Track): v
   const settle = (began: number) => {
     const now = audioNow(context)
     const late = now - began - next.played / safePlaybackRate(next.audio.playbackRate)
-    const piece = PIECE_FRAMES / context.sampleRate
+    const piece = PIECE_FRAMES * frame
     const wait = turn - began - Math.max(0, Math.round(late / piece)) * piece
     if (!(next.played > 0) || wait < HELD_SECONDS || turn - now < HELD_SECONDS) return giveUp()
     next.hold(wait)
-    last.gate.gain.setValueAtTime(0, turn)
-    next.gate.gain.setValueAtTime(1, turn)
+    // Between two frames, or it would be chance which of them is the first.
+    last.gate.gain.setValueAtTime(0, turn - frame / 2)
+    next.gate.gain.setValueAtTime(1, turn - frame / 2)
     exchange.certain = true
     // Without the cut that a decoder needs which is turned back.
     if (!deck.isFadingOut && !deck.stopRequest) continueCueEnvelope(deck, latest())

@@ -2,7 +2,7 @@ import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { Scope } from '#shared/scope'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import { audioNow, scheduleFall, setParam, whenAudioTimePassed } from '../params'
+import { audioNow, scheduleFall, setParam, valueNow, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { cancelRamp, cueLeft, heardNow, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
@@ -189,7 +189,7 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
 
   deck.seekTransition = transition
   const now = audioNow(context)
-  const level = gain.value
+  const level = valueNow(gain, context)
   gain.setValueAtTime(level, now)
   easeSeekGain(gain, level, 0, now, move.dipSeconds)
   // What is held covers the rest of the dip.

@@ -1,6 +1,7 @@
+import { safePlaybackRate } from '#shared/audio/playback-rate'
 import type { Track } from '#shared/show/records'
 import type { Deck } from './deck'
-import { continueCueEnvelope, cueLeft, silenceDeck } from './envelope'
+import { continueCueEnvelope, passEnd, silenceDeck } from './envelope'
 import { applyDecoderSettings, playbackSettingsKey, trackForDeck } from './gain'
 
 /** True when the deck's loudness gate changed; a deck that was up to date stays up to date. */
@@ -41,7 +42,8 @@ export function followLoop(deck: Deck, track: Track): void {
   if (track.loop) {
     deck.lastPass = Number.POSITIVE_INFINITY
   } else if (deck.lastPass === Number.POSITIVE_INFINITY) {
-    const tooLate = deck.decoder.range !== null && cueLeft(deck, track).remaining < TOO_LATE_SECONDS
-    deck.lastPass = deck.pass + (tooLate && !deck.audio.paused ? 1 : 0)
+    const left = (passEnd(deck, track) - deck.position) / safePlaybackRate(track.playbackRate)
+    const tooLate = deck.decoder.range !== null && !deck.audio.paused && left < TOO_LATE_SECONDS
+    deck.lastPass = deck.pass + (tooLate ? 1 : 0)
   }
 }

@@ -1,6 +1,6 @@
 import { cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import { audioNow, scheduleFadeDown, whenAudioTimePassed } from '../params'
+import { audioNow, scheduleFadeDown, valueNow, whenAudioTimePassed } from '../params'
 import type { Deck, StopMode, StopRequest } from './deck'
 import { cancelRamp, endsIn, seconds, silenceDeck } from './envelope'
 
@@ -20,7 +20,7 @@ function fadeAway(deck: Deck, length: number, onDone: () => void): void {
   const token = deck.rampToken
   const { gain, context } = deck.envelope
   const now = audioNow(context)
-  scheduleFadeDown(gain, gain.value, 0, now, length)
+  scheduleFadeDown(gain, valueNow(gain, context), 0, now, length)
   deck.rampTimer = whenAudioTimePassed(
     context,
     deck.timer,

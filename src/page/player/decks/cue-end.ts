@@ -1,7 +1,7 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import { heardNow, passEnd, planPasses, scheduleCueEnvelope, silenceDeck } from '../../audio/decks/envelope'
+import { passEnd, planPasses, scheduleCueEnvelope, silenceDeck } from '../../audio/decks/envelope'
 import { exchangeAtTurn, isReady } from '../../audio/decks/exchange'
 import { keepForm } from '../../audio/decks/form'
 import { playbackSettingsKey } from '../../audio/decks/gain'
@@ -92,9 +92,7 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
     const pass = (cueEnd(track) - cueStart(track)) / safePlaybackRate(track.playbackRate)
     const atTurn = loops(track) && pass > TURN_AHEAD
     if (isReady(next) && !atTurn) seekSounding(core, track, deck, deck.position)
-    else if (isReady(next) && left <= TURN_AHEAD) {
-      exchangeAtTurn(deck, heardNow(deck.envelope.context) + left, heard)
-    }
+    else if (isReady(next) && left <= TURN_AHEAD) exchangeAtTurn(deck, heard)
     return true
   }
 

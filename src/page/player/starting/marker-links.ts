@@ -50,6 +50,7 @@ export function createMarkerLinks(core: PlayerCore): MarkerOps {
       deck.markerPlayback = attachMarkerLinkPlayback(deck.audio, {
         timer: env.timer,
         position: () => deck.position,
+        pass: () => deck.pass,
         getState() {
           const latest = library.track(id)
           const track = latest && trackForDeck(deck, ops.scheduledTrack(latest))

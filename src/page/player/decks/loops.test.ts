@@ -1,0 +1,134 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import { createTestDesktop } from '../../testing/desktop'
+import { go, type TestCard, testLibrary, testShow } from '../../testing/player'
+
+const SONG = 'a'.repeat(64)
+const OTHER = 'b'.repeat(64)
+
+/** A desktop half whose server repeats every file, as soon as the test lets it. */
+async function looping(card: Omit<TestCard, 'name'>, ready: Promise<unknown> = Promise.resolve()) {
+  const cards = [
+    { name: 'song', mediaId: SONG, cueIn: 10, cueOut: 14, ...card },
+    { name: 'other', mediaId: OTHER, solo: false, cueOut: 1 },
+  ]
+  const desktop = createTestDesktop(testLibrary([testShow(cards)]), {
+    'ombrixDesktop.prepareLoop': () => ready.then(() => ({ sampleRate: 48_000, frames: 180 * 48_000 })),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  player.select('song')
+  await player.advance(0.5)
+  const deck = () => player.engine.decks.get('song')!
+  return {
+    player,
+    deck,
+    /** How loud the card is, every few milliseconds. */
+    async levels(seconds: number) {
+      const levels: number[] = []
+      for (let at = 0; at < seconds; at += 0.004) {
+        await player.advance(0.004)
+        levels.push(player.heard()[`/media/${SONG}`] ?? 0)
+      }
+      return levels
+    },
+  }
+}
+
+it('a loop turns without the page, and its markers start their cards in every pass', async () => {
+  const links = { waveformMarkers: [11], waveformMarkerLinks: [{ time: 11, targetId: 'other' }] }
+  const { player, deck, levels } = await looping({ loop: true, ...links })
+  let started = 0
+  player.moments.on('sounding', ({ id }) => {
+    started += Number(id === 'other')
+  })
+  await player.open('song')
+  const { audio } = deck()
+  expect(new Set(await levels(10))).toEqual(new Set([1]))
+  expect(audio.currentTime).toBeCloseTo(10, 0)
+  expect(deck().position).toBeCloseTo(12, 0)
+  expect(started).toBe(3)
+})
+
+it('fades belong to each pass', async () => {
+  const { player, levels } = await looping({ loop: true, fadeIn: 1, fadeOut: 1 })
+  await player.open('song')
+  const heard = await levels(8.4)
+  const at = (seconds: number) => heard[Math.round((seconds - 0.05) / 0.004)]
+  expect([at(0.5), at(2), at(3.5), at(4.5), at(6), at(7.5)]).toEqual([
+    expect.closeTo(0.5, 1),
+    1,
+    expect.closeTo(0.25, 1),
+    expect.closeTo(0.5, 1),
+    1,
+    expect.closeTo(0.25, 1),
+  ])
+})
+
+it.each([
+  ['at its out point', 2, 4],
+  ['one pass later when that is too close', 3.94, 8],
+])('a loop that is switched off ends %s', async (_, when, end) => {
+  const { player, levels } = await looping({ loop: true })
+  await player.open('song')
+  await player.advance(when)
+  player.ops.patchTrack('song', { loop: false })
+  const heard = await levels(10)
+  expect(0.05 + when + heard.filter((level) => level > 0.5).length * 0.004).toBeCloseTo(end, 1)
+  expect(player.store.get().playingIds).toEqual([])
+})
+
+it('a loop that is switched on while the card sounds takes over at the turn, without a hole', async () => {
+  const { player, deck, levels } = await looping({})
+  await player.open('song')
+  await player.advance(1)
+  player.ops.patchTrack('song', { loop: true })
+  expect(new Set(await levels(5))).toEqual(new Set([1]))
+  expect(deck().audio.src).toBe(`/media/${SONG}?loop=480000-672000`)
+  expect(deck().position).toBeCloseTo(12, 0)
+  expect(player.store.get().playingIds).toEqual(['song'])
+})
+
+it('a moved out point ends the running pass, and the next one has the new range', async () => {
+  const { player, deck, levels } = await looping({ loop: true })
+  await player.open('song')
+  await player.advance(1)
+  player.ops.updateStageCueRange('song', 'out', 13)
+  expect(new Set(await levels(2.5))).toEqual(new Set([1]))
+  expect(deck().audio.src).toMatch('480000-624000')
+  expect(deck().position).toBeCloseTo(10.5, 0)
+  // Dragged over the playhead, it turns the card back at once.
+  await player.advance(2)
+  player.ops.updateStageCueRange('song', 'out', 11)
+  await player.advance(0.3)
+  expect(deck().position).toBeLessThan(11)
+  expect(player.heard()).toEqual({ [`/media/${SONG}`]: 1 })
+})
+
+it('a fade to a stop lasts its whole length, across the turn', async () => {
+  const { player, levels } = await looping({ loop: true })
+  await player.open('song')
+  await player.advance(3)
+  player.ops.stopSelectedDecks(['song'], 'rewind', 3)
+  const heard = await levels(4)
+  expect(heard.filter((level) => level > 0).length * 0.004).toBeCloseTo(3, 0)
+  expect(player.store.get().playingIds).toEqual([])
+})
+
+it('a card that can’t be repeated loops by itself, until it can', async () => {
+  let ready = () => {}
+  const { player, deck } = await looping(
+    { loop: true },
+    new Promise<void>((resolve) => {
+      ready = resolve
+    }),
+  )
+  await player.open('song')
+  await player.advance(6)
+  expect([deck().audio.src, player.heard()]).toEqual([`/media/${SONG}`, { [`/media/${SONG}`]: 1 }])
+  ready()
+  await player.advance(4)
+  expect([deck().audio.src, player.heard()]).toEqual([
+    `/media/${SONG}?loop=480000-672000`,
+    { [`/media/${SONG}`]: 1 },
+  ])
+})
