@@ -1,4 +1,3 @@
-import { release } from 'node:os'
 import { join } from 'node:path'
 import { NO_DEVELOPER_INFO, NO_HELP_CONTENT } from '#shared/online/records'
 import { VERSION } from '#shared/text/product'
@@ -31,9 +30,9 @@ export function onlineSubject(context: DesktopContext) {
           ...{ storage, address, request, keys, online: connected },
           facts: {
             platform: host.info.platform,
-            arch: process.arch,
+            arch: host.info.arch,
             appVersion: VERSION,
-            osMajor: release().split('.')[0]!,
+            osMajor: host.info.systemRelease.split('.')[0]!,
           },
         })
       : null

@@ -1,10 +1,14 @@
 import { generateKeyPairSync } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { OnlineNewsRoutes, picturePath } from '../../../tests/harness/online-news'
+import { createFakeHost } from '../host/fake'
+import { temporaryFolder } from '../media/testing/tones'
 import { decodeSnapshot } from './announcement'
 import { decodeDeveloperInfo } from './developer-info'
 import { decodeHelpContent } from './help-content'
-import { fingerprint, pinnedContentKeys, type TrustedKeys } from './keys'
+import { contentKeys, fingerprint, pinnedContentKeys, type TrustedKeys } from './keys'
 
 const service = new OnlineNewsRoutes()
 const [id, pem] = Object.entries(service.keys)[0]!
@@ -20,6 +24,16 @@ test('only a key that is pinned is trusted, and only under its own name', () => 
   expect(trusted({ [id]: rsa.export({ type: 'spki', format: 'pem' }) })).toEqual([])
   expect(trusted(null)).toEqual([])
   expect(pinnedContentKeys({ [id]: pem })).toEqual({})
+})
+
+test('a development run can bring the keys of its own service; an installed program never does', async () => {
+  const file = join(await temporaryFolder(), 'keys.json')
+  await writeFile(file, JSON.stringify(service.keys))
+  const trusted = (packaged: boolean, enable?: string) => {
+    const environment = { OMBRIX_SERVICE_KEYS: file, OMBRIX_ONLINE_ENABLE: enable }
+    return Object.keys(contentKeys({ host: createFakeHost({ packaged }).host, environment }))
+  }
+  expect([trusted(false, '1'), trusted(false), trusted(true, '1')]).toEqual([[id], [], []])
 })
 
 const message = {
