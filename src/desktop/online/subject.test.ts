@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Asker } from '../bridge/gate'
 import type { DesktopContext } from '../context'
 import { createFakeHost } from '../host/fake'
 import { temporaryFolder } from '../media/testing/tones'
@@ -27,12 +26,11 @@ async function asked(environment: Record<string, string>, expected: number): Pro
   } as unknown as DesktopContext)
   for (const { run } of subject.start) run()
   const { operations } = subject
-  const page = {} as Asker
-  expect(await operations['ombrixDesktop.checkStartupMessage'](page)).toBeNull()
-  await operations['ombrixDesktop.reportUsageActivity'](page)
+  expect(await operations['ombrixDesktop.checkStartupMessage']()).toBeNull()
+  await operations['ombrixDesktop.reportUsageActivity']()
   await vi.advanceTimersByTimeAsync(10_000)
   fake.power.emit('resume', undefined)
-  expect(await operations['ombrixDesktop.getHelpContent'](page)).toMatchObject({ revision: 0 })
+  expect(await operations['ombrixDesktop.getHelpContent']()).toMatchObject({ revision: 0 })
   await vi.waitFor(() => expect(new Set(requests).size).toBe(expected))
   return requests.sort()
 }
