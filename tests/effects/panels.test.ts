@@ -111,7 +111,7 @@ test('a panel that was pulled out works with mouse, touch and keys, while the ma
   // Closed there, it doesn't come back here, and goes on sounding.
   await child.close()
   await expect.poll(() => page.locator('.pro-floating-window').count()).toBe(0)
-  expect((await saved()).compressor).toMatchObject({ enabled: true, threshold: -33 })
+  await expect.poll(async () => (await saved()).compressor).toMatchObject({ enabled: true, threshold: -33 })
 })
 
 async function swipe(session: CDPSession, what: Locator, down: number): Promise<void> {
