@@ -16,13 +16,18 @@ function stackOf(page: Document): Entry[] {
   if (known) return known
   const stack: Entry[] = []
   stacks.set(page, stack)
-  // Where the key dispatcher runs it takes the key on its way down; further windows have none.
-  page.addEventListener('keydown', (event) => {
-    const answer = event.defaultPrevented ? undefined : askEscape(event, page)
-    if (typeof answer !== 'function') return
-    event.preventDefault()
-    if (!event.repeat) answer()
-  })
+  // On its way down, as the key dispatcher takes it, which further windows don't have: what is open goes first.
+  page.addEventListener(
+    'keydown',
+    (event) => {
+      const answer = event.defaultPrevented ? undefined : askEscape(event, page)
+      if (typeof answer !== 'function') return
+      event.preventDefault()
+      event.stopPropagation()
+      if (!event.repeat) answer()
+    },
+    true,
+  )
   return stack
 }
 

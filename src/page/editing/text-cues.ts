@@ -82,7 +82,9 @@ export function createTextCues(player: Player, state: EditingState): TextCueOps 
     addProgram: (afterId, placement) => addTextCue('program', afterId, placement),
 
     openTextCard({ id, kind }) {
-      if (kind === 'program') return state.programme.set({ id, detached: false })
+      // A running order that has a window of its own makes room there.
+      const detached = state.programme.get()?.detached ?? false
+      if (kind === 'program') return state.programme.set({ id, detached })
       if (env.preferences.get().inspectorHidden) env.preferences.set({ inspectorHidden: false })
       state.openedText.set(id)
     },

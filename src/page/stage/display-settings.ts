@@ -21,6 +21,9 @@ export type MonitorPreferences = Readonly<
   }
 >
 
+/** Changes what is set on one board. */
+export type ChangeDisplay = (fields: MonitorDisplayFields) => void
+
 export interface DisplaySettings {
   subscribeMonitorPreferences(listener: () => void): Stop
   getMonitorPreferences(monitorNumber: number): MonitorPreferences

@@ -1,4 +1,4 @@
-import { type CSSProperties, type SyntheticEvent, useCallback, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, useCallback, useEffect, useRef, useState } from 'react'
 import './assistant-window.css'
 import { Button } from '../../controls/button'
 import { Slider } from '../../controls/slider'
@@ -10,7 +10,6 @@ import { useObservable } from '../../use-observable'
 import { receipts } from './feedback'
 
 const SAVE_AFTER_MS = 200
-const keep = (event: SyntheticEvent) => event.stopPropagation()
 
 /** The notes and their receipts, large enough for whoever stands beside the operator. */
 export function StageAssistantWindow() {
@@ -19,12 +18,7 @@ export function StageAssistantWindow() {
   const [scale, changeScale, saveScale] = useScale()
   const { cue, acknowledgements } = state
   return (
-    <section
-      className="assistant-window"
-      aria-label={t('台助反馈')}
-      onKeyDown={keep}
-      {...marked(MARK.keyExempt)}
-    >
+    <section className="assistant-window" aria-label={t('台助反馈')} {...marked(MARK.keyExempt)}>
       <header>
         <h1 className="title">{t('台助反馈')}</h1>
         <span>{t('缩放')}</span>

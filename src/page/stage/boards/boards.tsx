@@ -1,4 +1,4 @@
-import { useMemo, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import { usePlayer } from '../../player/use-player'
 import { PanelErrorBoundary } from '../../shell/panel-error-boundary'
@@ -6,7 +6,6 @@ import { useObservable } from '../../use-observable'
 import type { ProWindowView } from '../../windows/pro-window'
 import { StageAssistantWindow } from '../assistant/assistant-window'
 import { MonitorView } from './monitor-view'
-import { boardOutline } from './wave'
 
 /** Draws every window around the stage. One that fails says so there, and the others go on. */
 export function StageWindows() {
@@ -30,11 +29,10 @@ export function StageWindows() {
 function ProMonitors({ views }: { views: readonly ProWindowView[] }) {
   const { store, stage } = usePlayer()
   const snapshot = useSyncExternalStore(store.subscribe, stage.snapshot)
-  const path = useMemo(() => boardOutline(snapshot.track), [snapshot.track])
   return views.map((view, at) =>
     createPortal(
       <PanelErrorBoundary name="多端看板">
-        <MonitorView {...{ view, snapshot, path }} monitorNumber={at + 1} />
+        <MonitorView {...{ view, snapshot }} monitorNumber={at + 1} />
       </PanelErrorBoundary>,
       view.root,
       view.id,

@@ -1,5 +1,7 @@
+import type { ReactNode } from 'react'
 import { cueLabel } from '#shared/show/cards'
 import { t } from '../../text/i18n'
+import { BoardClock } from './clock'
 import type { MonitorSnapshot } from './snapshot'
 
 interface BoardCardsProps {
@@ -25,5 +27,15 @@ export function BoardCards({ snapshot: { track, nextTitle }, details }: BoardCar
         {details && <small className="cut">{t('当前播放列表')}</small>}
       </div>
     </section>
+  )
+}
+
+/** What plays and how long it lasts, above something that needs the room. */
+export function BoardStrip({ precise, children }: { precise: boolean; children: ReactNode }) {
+  return (
+    <div className="board-strip">
+      {children}
+      <BoardClock kind="remaining" precise={precise} />
+    </div>
   )
 }

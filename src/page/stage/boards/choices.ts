@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { UiTheme } from '#shared/preferences/ui-theme'
 
 export type ClockKind = 'remaining' | 'elapsed'
@@ -33,8 +33,11 @@ const FIRST: BoardChoices = {
 
 export function useBoardChoices() {
   const [choices, setChoices] = useState(FIRST)
-  const choose = (patch: Partial<BoardChoices>) =>
-    setChoices((before) => ({ ...before, ...patch, ...('cues' in patch && { dismissedCue: null }) }))
+  const choose = useCallback(
+    (patch: Partial<BoardChoices>) =>
+      setChoices((before) => ({ ...before, ...patch, ...('cues' in patch && { dismissedCue: null }) })),
+    [],
+  )
   return [choices, choose] as const
 }
 

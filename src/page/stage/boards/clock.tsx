@@ -1,4 +1,5 @@
 import { type CSSProperties, memo } from 'react'
+import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import type { ClockKind } from './choices'
 
@@ -9,11 +10,11 @@ interface BoardClockProps {
   kind: ClockKind
   precise: boolean
   large?: boolean
-  locale: string
 }
 
 /** One clock of a board. React draws its frame; the painter writes the figures. */
 export const BoardClock = memo(function BoardClock({ kind, precise, large = false }: BoardClockProps) {
+  useUiPreferences()
   const mark = kind === 'remaining' ? { 'data-monitor-remaining': '' } : { 'data-monitor-elapsed': '' }
   return (
     <div className={large ? 'board-clock large' : 'board-clock'} role="timer">

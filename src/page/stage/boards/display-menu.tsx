@@ -1,25 +1,29 @@
 import type { RefObject } from 'react'
-import { isUiTheme, UI_THEMES } from '#shared/preferences/ui-theme'
-import type { MonitorDisplayFields } from '#shared/stage/monitor-display'
+import { UI_THEMES } from '#shared/preferences/ui-theme'
 import { Button } from '../../controls/button'
 import { Select } from '../../controls/field'
 import { Slider } from '../../controls/slider'
 import { Popover } from '../../controls/surfaces/popover'
 import { Switch } from '../../controls/switch'
 import { t } from '../../text/i18n'
-import type { MonitorPreferences } from '../display-settings'
-import type { BoardChoices, Choose, ClockKind } from './choices'
+import type { ChangeDisplay, MonitorPreferences } from '../display-settings'
+import type { BoardChoices, Choose } from './choices'
 
 interface DisplayMenuProps {
   opener: RefObject<HTMLElement | null>
   choices: BoardChoices
   choose: Choose
   preferences: MonitorPreferences
+  change: ChangeDisplay
   lyricsEnabled: boolean
-  onPreferences: (fields: MonitorDisplayFields) => void
   onScale: () => void
   onClose: () => void
 }
+
+const THEMES = [
+  ['auto', '自动 · 跟随主窗口'],
+  ...UI_THEMES.map(({ id, label }) => [id, label] as const),
+] as const
 
 const CLOCKS = [
   ['remaining', '剩余时间'],
@@ -36,57 +40,41 @@ const SWITCHES = [
 
 /** What this board shows, and how. */
 export function DisplayMenu(props: DisplayMenuProps) {
-  const { opener, choices, choose, preferences, lyricsEnabled, onPreferences, onScale, onClose } = props
+  const { opener, choices, choose, preferences, change, lyricsEnabled, onScale, onClose } = props
   return (
     <Popover className="board-display-menu" title={t('看板显示选项')} place={opener} onClose={onClose}>
       <p className="board-label">{t('仅此看板')}</p>
-      <Button
-        onClick={() => {
-          onClose()
-          onScale()
-        }}
-      >
-        {`${t('界面缩放')} ${preferences.scale}% ↗`}
-      </Button>
+      <Button onClick={onScale}>{`${t('界面缩放')} ${preferences.scale}% ↗`}</Button>
       {lyricsEnabled && (
         <div className="field-row">
           <span>{t('歌词字号')}</span>
           <Slider
             aria-label={t('歌词字号')}
+            aria-valuetext={`${preferences.lyrics}%`}
             min={80}
             max={200}
             step={5}
             value={preferences.lyrics}
-            onChange={(lyrics) => onPreferences({ lyrics })}
+            onChange={(lyrics) => change({ lyrics })}
           />
           <output className="figure">{preferences.lyrics}%</output>
         </div>
       )}
-      <div className="field-row">
-        <span>{t('看板外观')}</span>
-        <Select
-          aria-label={t('看板外观')}
-          value={choices.theme}
-          onChange={({ target: { value } }) => {
-            if (value === 'auto' || isUiTheme(value)) choose({ theme: value })
-          }}
-        >
-          <option value="auto">{t('自动 · 跟随主窗口')}</option>
-          {UI_THEMES.map(({ id, label }) => (
-            <option key={id} value={id}>
-              {t(label)}
-            </option>
-          ))}
-        </Select>
-      </div>
-      <ClockChoice
-        label="大字时间"
-        value={choices.largeClock}
-        onChange={(largeClock) => choose({ largeClock: largeClock as ClockKind })}
+      <Choice
+        label="看板外观"
+        options={THEMES}
+        value={choices.theme}
+        onChange={(theme) => choose({ theme })}
       />
-      <ClockChoice
+      <Choice
+        label="大字时间"
+        options={CLOCKS}
+        value={choices.largeClock}
+        onChange={(largeClock) => choose({ largeClock })}
+      />
+      <Choice
         label="小字时间"
-        hideable
+        options={[['hidden', '关闭'], ...CLOCKS]}
         value={choices.smallClock}
         onChange={(smallClock) => choose({ smallClock })}
       />
@@ -100,25 +88,21 @@ export function DisplayMenu(props: DisplayMenuProps) {
   )
 }
 
-interface ClockChoiceProps {
+interface ChoiceProps<Value extends string> {
+  /** Source texts, as the names of the options are. */
   label: string
-  hideable?: boolean
-  value: BoardChoices['smallClock']
-  onChange: (value: BoardChoices['smallClock']) => void
+  options: readonly (readonly [Value, string])[]
+  value: Value
+  onChange: (value: Value) => void
 }
 
-function ClockChoice({ label, hideable = false, value, onChange }: ClockChoiceProps) {
+function Choice<Value extends string>({ label, options, value, onChange }: ChoiceProps<Value>) {
   return (
     <div className="field-row">
       <span>{t(label)}</span>
-      <Select
-        aria-label={t(label)}
-        value={value}
-        onChange={(event) => onChange(event.target.value as BoardChoices['smallClock'])}
-      >
-        {hideable && <option value="hidden">{t('关闭')}</option>}
-        {CLOCKS.map(([kind, name]) => (
-          <option key={kind} value={kind}>
+      <Select aria-label={t(label)} value={value} onChange={(event) => onChange(event.target.value as Value)}>
+        {options.map(([id, name]) => (
+          <option key={id} value={id}>
             {t(name)}
           </option>
         ))}

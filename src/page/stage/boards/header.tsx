@@ -3,6 +3,7 @@ import { Button } from '../../controls/button'
 import { t } from '../../text/i18n'
 import type { BoardChoices, Choose } from './choices'
 import type { MonitorSnapshot } from './snapshot'
+import type { OpenSurface } from './surface'
 
 interface BoardHeaderProps {
   number: number
@@ -15,17 +16,20 @@ interface BoardHeaderProps {
   cueWaits: boolean
   fullScreen: boolean
   menu: RefObject<HTMLButtonElement | null>
-  menuOpen: boolean
-  onNotice: () => void
-  onPrograms: () => void
-  onMenu: () => void
+  open: OpenSurface
+  onOpen: (surface: OpenSurface) => void
   onFullScreen: () => void
 }
 
 /** The quietest part of a board: who it is, and what can be chosen. */
 export function BoardHeader(props: BoardHeaderProps) {
   const { number, snapshot, choices, choose, showsLyrics, noticeShown, cueWaits } = props
-  const { fullScreen, menu, menuOpen, onNotice, onPrograms, onMenu, onFullScreen } = props
+  const { fullScreen, menu, open, onOpen, onFullScreen } = props
+  /** Whatever is pressed here, the display menu closes. */
+  const press = (patch: Partial<BoardChoices>) => {
+    choose(patch)
+    onOpen(null)
+  }
   return (
     <header className="board-header">
       <span className="brand">
@@ -37,22 +41,37 @@ export function BoardHeader(props: BoardHeaderProps) {
       </span>
       <PlayState snapshot={snapshot} />
       {showsLyrics !== undefined && (
-        <Button look="quiet" dense pressed={showsLyrics} onClick={() => choose({ lyrics: !showsLyrics })}>
+        <Button look="quiet" dense pressed={showsLyrics} onClick={() => press({ lyrics: !showsLyrics })}>
           {t('歌词')}
         </Button>
       )}
-      <Button look="quiet" dense onClick={onNotice}>
+      <Button look="quiet" dense aria-haspopup="dialog" onClick={() => onOpen('notice')}>
         {t('发送通知')}
         {noticeShown && <Dot label="通知显示中" />}
       </Button>
-      <Button look="quiet" dense pressed={choices.cues} onClick={() => choose({ cues: !choices.cues })}>
+      <Button look="quiet" dense pressed={choices.cues} onClick={() => press({ cues: !choices.cues })}>
         {t('提示卡')}
         {cueWaits && <Dot label="有提示卡" />}
       </Button>
-      <Button look="quiet" dense onClick={onPrograms}>
+      <Button
+        look="quiet"
+        dense
+        icon="text-file"
+        aria-haspopup="dialog"
+        aria-expanded={open === 'programs'}
+        data-monitor-program-toggle=""
+        onClick={() => onOpen('programs')}
+      >
         {t('节目单')}
       </Button>
-      <Button ref={menu} look="quiet" dense aria-expanded={menuOpen} aria-haspopup="dialog" onClick={onMenu}>
+      <Button
+        ref={menu}
+        look="quiet"
+        dense
+        aria-haspopup="dialog"
+        aria-expanded={open === 'menu'}
+        onClick={() => onOpen(open === 'menu' ? null : 'menu')}
+      >
         {`${t('显示')} ⌄`}
       </Button>
       <Button
@@ -60,7 +79,10 @@ export function BoardHeader(props: BoardHeaderProps) {
         dense
         pressed={fullScreen}
         title={fullScreen ? t('退出全屏（Esc）') : undefined}
-        onClick={onFullScreen}
+        onClick={() => {
+          onOpen(null)
+          onFullScreen()
+        }}
       >
         {t(fullScreen ? '退出全屏' : '全屏')}
       </Button>

@@ -6,6 +6,7 @@ import type { LyricsDocument, TrackLyrics } from '#shared/lyrics/records'
 import './lyrics.css'
 import { playbackClock } from '../../audio/clock'
 import { createLineMotion } from '../../lyrics/line-motion'
+import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { fitLine } from './fit-line'
 import { subscribeVisiblePrimary } from './visible-primary'
@@ -22,12 +23,12 @@ interface MonitorLyricsProps {
   trimMs: number
   playbackRate: number
   playing: boolean
-  locale: string
 }
 
 /** The line that is sung between the one before and the one to come. */
 export const MonitorLyrics = memo(function MonitorLyrics(props: MonitorLyricsProps) {
   const { lyrics, trackId, textScale, trimMs, playbackRate, playing } = props
+  useUiPreferences()
   const document = useMemo(() => normalizeLyrics(lyrics) ?? undefined, [lyrics])
   const pane = useRef<HTMLDivElement>(null)
   const motion = useRef<LineMotion<HTMLElement>>(null)

@@ -2,15 +2,16 @@ import { Button } from '../../controls/button'
 import { Slider } from '../../controls/slider'
 import { Dialog } from '../../controls/surfaces/dialog'
 import { t } from '../../text/i18n'
+import type { ChangeDisplay } from '../display-settings'
 
 interface ScaleDialogProps {
   scale: number
-  onChange: (scale: number) => void
+  change: ChangeDisplay
   onClose: () => void
 }
 
 /** Sizes everything on a board. It stands outside the board, so that it keeps its own size meanwhile. */
-export function ScaleDialog({ scale, onChange, onClose }: ScaleDialogProps) {
+export function ScaleDialog({ scale, change, onClose }: ScaleDialogProps) {
   return (
     <Dialog
       className="board-scale-dialog"
@@ -31,7 +32,7 @@ export function ScaleDialog({ scale, onChange, onClose }: ScaleDialogProps) {
           max={200}
           step={5}
           value={scale}
-          onChange={onChange}
+          onChange={(scale) => change({ scale })}
         />
         <div className="marks figure" aria-hidden="true">
           <span>80%</span>
@@ -39,7 +40,7 @@ export function ScaleDialog({ scale, onChange, onClose }: ScaleDialogProps) {
         </div>
       </div>
       <footer>
-        <Button disabled={scale === 100} onClick={() => onChange(100)}>
+        <Button disabled={scale === 100} onClick={() => change({ scale: 100 })}>
           {`${t('恢复默认')} 100%`}
         </Button>
       </footer>

@@ -8,7 +8,10 @@ import { Button } from '../../controls/button'
 import { Slider } from '../../controls/slider'
 import { cueCardStyle } from '../../editing/text/cue-style'
 import { RichCueText } from '../../editing/text/rich-cue-text'
+import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
+import type { ChangeDisplay } from '../display-settings'
+import type { Choose } from './choices'
 
 /** At this size of its letters a note is drawn as large as the pane says. */
 const USUAL_SIZE = 22
@@ -19,14 +22,14 @@ interface MonitorStageCueProps {
   compact?: boolean
   /** In percent. */
   textScale: number
-  onTextScaleChange: (scale: number) => void
-  onDismiss: () => void
-  locale: string
+  change: ChangeDisplay
+  choose: Choose
 }
 
 /** What the people behind the stage were sent last, exactly as they have it. */
 export const MonitorStageCue = memo(function MonitorStageCue(props: MonitorStageCueProps) {
-  const { delivery, compact = false, textScale, onTextScaleChange, onDismiss } = props
+  const { delivery, compact = false, textScale, change, choose } = props
+  useUiPreferences()
   const { deliveryId, cue, cues } = delivery
   const reader = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new delivery is read from its top
@@ -47,7 +50,7 @@ export const MonitorStageCue = memo(function MonitorStageCue(props: MonitorStage
             max={200}
             step={5}
             value={textScale}
-            onChange={onTextScaleChange}
+            onChange={(size) => change({ cue: size })}
           />
           <output className="figure">{textScale}%</output>
         </label>
@@ -57,7 +60,7 @@ export const MonitorStageCue = memo(function MonitorStageCue(props: MonitorStage
           icon="close"
           label={t('收起本条提示')}
           title={t('只收起此看板的当前提示，新提示仍会显示')}
-          onClick={onDismiss}
+          onClick={() => choose({ dismissedCue: deliveryId })}
         />
       </header>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it */}

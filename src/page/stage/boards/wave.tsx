@@ -2,6 +2,7 @@ import { memo } from 'react'
 import type { Track } from '#shared/show/records'
 import { monitorTrackDetails } from '#shared/stage/monitor-details'
 import { formatMonitorTime } from '#shared/stage/monitor-time'
+import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { overviewWaveformGeometry, waveformPaths } from '../../waveform/outlines'
 import { BOX } from '../../waveform/waveform-geometry'
@@ -10,21 +11,17 @@ import { BOX } from '../../waveform/waveform-geometry'
 const POINTS = 768
 const EMPTY: readonly number[] = []
 
-/** The outline of a card's sound, for every board at once. */
-export function boardOutline(track: Track | null): string {
+/** The outline of a card's sound. It is kept, so that the next board finds it. */
+function boardOutline(track: Track | null): string {
   return track?.waveformDetail
     ? waveformPaths(track.waveformDetail, POINTS).peak
     : overviewWaveformGeometry(track?.waveform ?? EMPTY).peak
 }
 
-interface BoardWaveProps {
-  track: Track | null
-  path: string
-  locale: string
-}
-
 /** The card's sound with its playhead. The painter moves both through `--played`. */
-export const BoardWave = memo(function BoardWave({ track, path }: BoardWaveProps) {
+export const BoardWave = memo(function BoardWave({ track }: { track: Track | null }) {
+  useUiPreferences()
+  const path = boardOutline(track)
   const { start, end } = monitorTrackDetails(track)
   const picture = (className: string) => (
     <svg

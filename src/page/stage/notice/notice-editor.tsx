@@ -1,13 +1,14 @@
-import { useState } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import { NOTICE_LONG_MS, NOTICE_MINUTE_MS, type NoticeDuration } from '#shared/stage/notice'
 import { Button } from '../../controls/button'
 import { Select } from '../../controls/field'
 import { Dialog } from '../../controls/surfaces/dialog'
+import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
 
 const MAX_TEXT = 1000
 
-export const NOTICE_DURATIONS = {
+const NOTICE_DURATIONS = {
   '60000': { label: '1 分钟', ms: NOTICE_MINUTE_MS },
   '300000': { label: '5 分钟', ms: NOTICE_LONG_MS },
   forever: { label: '长久显示', ms: null },
@@ -19,14 +20,23 @@ interface NoticeEditorProps {
   text: string
   duration: NoticeDurationChoice
   onDuration: (duration: NoticeDurationChoice) => void
-  /** Absent while no notice is shown anywhere. */
-  onClear: (() => void) | undefined
-  onSend: (text: string) => void
   onClose: () => void
 }
 
-export function NoticeEditor({ text, duration, onDuration, onClear, onSend, onClose }: NoticeEditorProps) {
+/** Writes to everybody who watches a stage display. */
+export function NoticeEditor({ text, duration, onDuration, onClose }: NoticeEditorProps) {
+  const { notice } = usePlayer().stage
+  /** Also one that is hidden on this board. */
+  const shown = useSyncExternalStore(notice.subscribe, notice.get) !== null
   const [draft, setDraft] = useState(text)
+  function clear(): void {
+    notice.clear()
+    onClose()
+  }
+  function send(): void {
+    notice.send(draft, NOTICE_DURATIONS[duration].ms)
+    onClose()
+  }
   return (
     <Dialog
       className="notice-editor"
@@ -66,10 +76,10 @@ export function NoticeEditor({ text, duration, onDuration, onClear, onSend, onCl
         </div>
       </div>
       <footer>
-        <Button disabled={!onClear} onClick={onClear}>
+        <Button disabled={!shown} onClick={clear}>
           {t('取消显示')}
         </Button>
-        <Button look="primary" disabled={draft.trim() === ''} onClick={() => onSend(draft)}>
+        <Button look="primary" disabled={draft.trim() === ''} onClick={send}>
           {t('发送通知')}
         </Button>
       </footer>

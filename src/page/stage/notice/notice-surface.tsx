@@ -19,7 +19,7 @@ export function useLocalMonitorNotice({ subscribe, get }: Pick<MonitorNoticeStor
   const sharedNotice = useSyncExternalStore(subscribe, get)
   const [dismissed, setDismissed] = useState<string | null>(null)
   const dismiss = useCallback(() => setDismissed(get()?.id ?? null), [get])
-  return { notice: sharedNotice?.id === dismissed ? null : sharedNotice, sharedNotice, dismiss }
+  return { notice: sharedNotice?.id === dismissed ? null : sharedNotice, dismiss }
 }
 
 interface MonitorNoticeSurfaceProps {
@@ -60,9 +60,19 @@ export const MonitorNoticeSurface = memo(function MonitorNoticeSurface({
   )
 })
 
+/** The notice beside lyrics or notes, which leave it one line. */
+export function NoticeLine({ notice, onDismiss }: { notice: MonitorNotice; onDismiss: () => void }) {
+  return (
+    <aside className="notice-line" aria-label={t('通知')}>
+      <span>{monitorNoticeText(notice)}</span>
+      <MonitorNoticeDismiss onDismiss={onDismiss} />
+    </aside>
+  )
+}
+
 const keep = (event: SyntheticEvent) => event.stopPropagation()
 
-export function MonitorNoticeDismiss({ onDismiss }: { onDismiss: () => void }) {
+function MonitorNoticeDismiss({ onDismiss }: { onDismiss: () => void }) {
   return (
     <Button
       className="notice-dismiss"

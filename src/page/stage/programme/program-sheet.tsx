@@ -1,32 +1,24 @@
-import { useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { type Dispatch, type SetStateAction, useEffect, useId, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { ProgramTrack } from '#shared/show/records'
 import './program-sheet.css'
 import { cutText } from '#shared/text/cut'
-import { WINDOW_TITLE_END } from '#shared/windows/kinds'
 import { Button } from '../../controls/button'
-import { CheckBox } from '../../controls/choice'
-import { Select } from '../../controls/field'
 import { Icon } from '../../controls/icon'
 import { keepFocusInside, useDialogFocus } from '../../controls/surfaces/dialog-focus'
 import { RichCueEditor } from '../../editing/text/editor/rich-cue-editor'
 import { useEscape } from '../../escape'
-import { byMark, CLASS, MARK, marked } from '../../marks'
+import { CLASS, MARK, marked } from '../../marks'
 import type { TrackPatch } from '../../player/core/ops'
 import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { setUiPreferences, useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { openProWindow, type ProWindowView } from '../../windows/pro-window'
-import { startAutoScroll } from './auto-scroll'
+import { AT_REST, type Scrolling, ScrollingControls } from './scrolling'
 
 const LONGEST_NAME = 160
 const SIZE = { width: 900, height: 730 }
-const SPEEDS = [
-  [12, '慢'],
-  [24, '标准'],
-  [48, '快'],
-] as const
 
 /** The running order that is open, over the main window or in one of its own. */
 export function ProgramSheet() {
@@ -39,17 +31,17 @@ export function ProgramSheet() {
 
 function OpenSheet({ card }: { card: ProgramTrack }) {
   const { editing } = usePlayer()
-  const { locale } = useUiPreferences()
+  useUiPreferences()
   const [view, setView] = useState<ProWindowView | null>(null)
   const [failed, setFailed] = useState(false)
+  const [scrolling, setScrolling] = useState(AT_REST)
   const close = () => editing.programme.set(null)
-  useEffect(() => () => view?.dispose(), [view])
   const title = `${card.programName || card.title} · ${t('节目单')}`
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the title is said in the language
-  useEffect(() => view?.setTitle(title), [view, title, locale])
+  useEffect(() => () => view?.dispose(), [view])
+  useEffect(() => view?.setTitle(title), [view, title])
 
   function popOut(): void {
-    const opened = openProWindow('program', title + WINDOW_TITLE_END, SIZE.width, SIZE.height, close)
+    const opened = openProWindow('program', title, SIZE.width, SIZE.height, close)
     setFailed(!opened)
     if (!opened) return
     opened.root.classList.add('program-aux-root')
@@ -61,9 +53,15 @@ function OpenSheet({ card }: { card: ProgramTrack }) {
     editing.programme.set({ id: card.id, detached: false })
   }
 
-  // Another window is another document: the sheet takes and gives the focus anew in each.
   const sheet = (
-    <Sheet key={view?.id} {...{ card, failed }} detached={view !== null} onMove={view ? dock : popOut} />
+    <Sheet
+      // Another card or another window: the sheet takes and gives the focus anew.
+      key={`${card.id} ${view?.id}`}
+      {...{ card, failed, scrolling }}
+      onScrolling={setScrolling}
+      detached={view !== null}
+      onMove={view ? dock : popOut}
+    />
   )
   if (view) return createPortal(sheet, view.root)
   return (
@@ -81,10 +79,12 @@ interface SheetProps {
   detached: boolean
   /** No window of its own could be opened. */
   failed: boolean
+  scrolling: Scrolling
+  onScrolling: Dispatch<SetStateAction<Scrolling>>
   onMove: () => void
 }
 
-function Sheet({ card, detached, failed, onMove }: SheetProps) {
+function Sheet({ card, detached, failed, scrolling, onScrolling, onMove }: SheetProps) {
   const { ops, editing } = usePlayer()
   const { programToolsCollapsed: collapsed } = useUiPreferences()
   const locked = useGuards((guards) => guards.edits())
@@ -104,8 +104,7 @@ function Sheet({ card, detached, failed, onMove }: SheetProps) {
       aria-labelledby={heading}
       tabIndex={-1}
       onKeyDown={(event) => {
-        if (detached) event.stopPropagation()
-        else if (!event.defaultPrevented) keepFocusInside(event, event.currentTarget)
+        if (!detached && !event.defaultPrevented) keepFocusInside(event, event.currentTarget)
       }}
     >
       <header {...marked(MARK.keyExempt)}>
@@ -150,49 +149,7 @@ function Sheet({ card, detached, failed, onMove }: SheetProps) {
           {t('无法打开节目单窗口，请重试')}
         </p>
       )}
-      <Scrolling sheet={sheet} cardId={card.id} />
+      <ScrollingControls sheet={sheet} {...scrolling} onChange={onScrolling} />
     </section>
-  )
-}
-
-/** Lets the text pass by itself, for reading along during the show. */
-function Scrolling({ sheet, cardId }: { sheet: React.RefObject<HTMLElement | null>; cardId: string }) {
-  const [on, setOn] = useState(false)
-  const [speed, setSpeed] = useState<number>(24)
-  const [repeat, setRepeat] = useState(false)
-  const field = useEffectEvent(() => sheet.current?.querySelector<HTMLElement>(byMark(MARK.noteEditor)))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another card has another field
-  useEffect(() => {
-    const text = on && field()
-    if (!text) return
-    const stop = () => setOn(false)
-    const stopScroll = startAutoScroll(text, { speed, repeat, onEnd: stop })
-    // Whoever touches the text reads it himself.
-    text.addEventListener('pointerdown', stop)
-    return () => {
-      stopScroll()
-      text.removeEventListener('pointerdown', stop)
-    }
-  }, [on, speed, repeat, cardId])
-  return (
-    <footer {...marked(MARK.keyExempt)}>
-      <Button icon={on ? 'pause' : 'play'} pressed={on} onClick={() => setOn(!on)}>
-        {t(on ? '暂停滚动' : '自动滚动')}
-      </Button>
-      <span>{t('速度')}</span>
-      <Select aria-label={t('速度')} value={speed} onChange={(event) => setSpeed(Number(event.target.value))}>
-        {SPEEDS.map(([pixels, name]) => (
-          <option key={pixels} value={pixels}>
-            {t(name)}
-          </option>
-        ))}
-      </Select>
-      <CheckBox checked={repeat} onChange={() => setRepeat(!repeat)}>
-        {t('循环翻页')}
-      </CheckBox>
-      <span className="leave soft">
-        <kbd>ESC</kbd> {t('关闭')}
-      </span>
-    </footer>
   )
 }

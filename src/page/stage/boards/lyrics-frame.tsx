@@ -1,6 +1,38 @@
 import { type CSSProperties, useState } from 'react'
+import { cueLabel } from '#shared/show/cards'
+import type { Track } from '#shared/show/records'
 import { Slider } from '../../controls/slider'
 import { t } from '../../text/i18n'
+import type { ChangeDisplay } from '../display-settings'
+
+/** Whose words these are. */
+export function LyricsTitle({ track }: { track: Track | null }) {
+  return (
+    <section className="board-cards">
+      <div className="current">
+        <span className="board-label">{t('同步歌词')}</span>
+        <strong>{track ? cueLabel(track) : t('等待曲目')}</strong>
+      </div>
+    </section>
+  )
+}
+
+interface LyricsFootProps {
+  /** Its name. */
+  show: string
+  trimMs: number
+  change: ChangeDisplay
+}
+
+export function LyricsFoot({ show, trimMs, change }: LyricsFootProps) {
+  return (
+    <footer className="lyrics-foot">
+      <span className="cut">{show}</span>
+      <LyricTrim trimMs={trimMs} onChange={(lyricTrimMs) => change({ lyricTrimMs })} />
+      <span className="cut">{t('只读歌词 · 声音从电脑输出')}</span>
+    </footer>
+  )
+}
 
 const LIMIT_MS = 3000
 
@@ -11,7 +43,7 @@ const spoken = (trimMs: number) => {
 }
 
 /** Moves the lyrics against the music. It is a thin line until somebody reaches for it. */
-export function LyricTrim({ trimMs, onChange }: { trimMs: number; onChange: (trimMs: number) => void }) {
+function LyricTrim({ trimMs, onChange }: { trimMs: number; onChange: (trimMs: number) => void }) {
   const [reached, setReached] = useState(false)
   const [byPointer, setByPointer] = useState(false)
   const sign = trimMs > 0 ? '+' : trimMs < 0 ? '−' : ''
