@@ -3,19 +3,22 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { chunk, formatChunk, wavFile } from '../../src/desktop/media/testing/wav'
 import type { UiPreferences } from '../../src/shared/preferences/ui-preferences'
-import type { AudioTrack, PersistedState, Project } from '../../src/shared/show/records'
+import type { AudioTrack, PersistedState, Project, Track } from '../../src/shared/show/records'
 
 /** A card with a steady tone of its own pitch, by which a recording tells it from the others. */
 export type ToneCard = { name: string; hertz: number; seconds: number; factor?: number } & Partial<AudioTrack>
 
-/** Puts a show with its music into a data folder, as an earlier run of the player would have left it. */
+/**
+ * Puts a show with its music into a data folder, as an earlier run of the player would have left it. Cards among the
+ * further fields come beside the music.
+ */
 export async function prepareShow(
   folder: string,
   cards: readonly ToneCard[],
-  fields: Partial<Project> = {},
+  { tracks: more = [], ...fields }: Partial<Project> = {},
 ): Promise<void> {
   const music = new StoredMusic(folder)
-  const tracks: AudioTrack[] = []
+  const tracks: Track[] = [...more]
   for (const [slot, { name, hertz, seconds, factor, ...more }] of cards.entries()) {
     const mediaId = await music.add(name, toneFile(hertz, seconds, factor))
     tracks.push(musicCard(name, { duration: seconds, mediaId, slot, ...more }))

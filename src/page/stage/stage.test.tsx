@@ -68,11 +68,11 @@ it('takes a confirmation of each phone once, and none for a cue that was replace
 
 it('says what comes next: the sequence, the card by hand, or the end', async () => {
   const { player } = await open()
-  expect(player.stage.snapshot()).toMatchObject({ track: null, nextTitle: '', isPlaying: false })
+  expect(player.stage.snapshot.get()).toMatchObject({ track: null, nextTitle: '', isPlaying: false })
   await player.open('a')
   await player.advance(0.5)
-  expect(player.stage.snapshot()).toMatchObject({ nextTitle: 'b', isPlaying: true, activeCount: 1 })
-  expect(player.stage.snapshot()).toBe(player.stage.snapshot())
+  expect(player.stage.snapshot.get()).toMatchObject({ nextTitle: 'b', isPlaying: true, activeCount: 1 })
+  expect(player.stage.snapshot.get()).toBe(player.stage.snapshot.get())
   player.ops.changeStopAfterPlaying(['a'], true)
-  expect(player.stage.snapshot().nextTitle).toBe('本次播放结束后停止')
+  expect(player.stage.snapshot.get().nextTitle).toBe('本次播放结束后停止')
 })

@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import type { ProgramTrack, TextTrack } from '#shared/show/records'
-import { cutText } from '#shared/text/cut'
 import { Button } from '../../controls/button'
 import { Icon } from '../../controls/icon'
 import { byMark, MARK } from '../../marks'
@@ -13,10 +12,8 @@ import { RichCueEditor } from '../text/editor/rich-cue-editor'
 import { type CardEdits, createCardEdits } from './card-edits'
 import { Heading } from './heading'
 import type { Inspected } from './inspector'
+import { ProgramNameField } from './program-name-field'
 import './text-card.css'
-import { useCardText } from './use-card-text'
-
-const LONGEST_NAME = 160
 
 interface TextCardProps extends Inspected {
   readonly card: TextTrack
@@ -74,20 +71,12 @@ function useFocusWhenOpened({ id }: TextTrack, locked: boolean, panel: RefObject
 }
 
 function ProgramName({ card, edits, locked }: { card: ProgramTrack; edits: CardEdits; locked: boolean }) {
-  const field = useCardText({
-    value: card.programName ?? card.title,
-    bounded: (text) => cutText(text, LONGEST_NAME),
-    commit: (programName) => edits.updateSelectedPrograms({ programName }),
-  })
   return (
     <div className="row program-name">
-      <input
-        type="text"
-        className="field"
-        aria-label={t('节目单名称')}
-        placeholder={t('未命名节目单')}
+      <ProgramNameField
+        card={card}
         disabled={locked}
-        {...field}
+        onChange={(programName) => edits.updateSelectedPrograms({ programName })}
       />
       <ColorPopover
         label="节目单卡片颜色"

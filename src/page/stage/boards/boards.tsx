@@ -1,4 +1,3 @@
-import { useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import { usePlayer } from '../../player/use-player'
 import { PanelErrorBoundary } from '../../shell/panel-error-boundary'
@@ -27,8 +26,7 @@ export function StageWindows() {
 }
 
 function ProMonitors({ views }: { views: readonly ProWindowView[] }) {
-  const { store, stage } = usePlayer()
-  const snapshot = useSyncExternalStore(store.subscribe, stage.snapshot)
+  const snapshot = useObservable(usePlayer().stage.snapshot)
   return views.map((view, at) =>
     createPortal(
       <PanelErrorBoundary name="多端看板">

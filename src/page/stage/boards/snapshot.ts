@@ -1,3 +1,5 @@
+import type { Observable } from '#shared/observable'
+import { Scope, type Stop } from '#shared/scope'
 import type { Track } from '#shared/show/records'
 import type { Player } from '../../player/player'
 import { t } from '../../text/i18n'
@@ -17,31 +19,44 @@ export interface MonitorSnapshot {
   readonly activeCount: number
 }
 
-export function createMonitorSnapshot({
-  store,
-  library,
-  derived,
-  outputs,
-  ops,
-}: Player): () => MonitorSnapshot {
+export function createMonitorSnapshot(player: Player): Observable<MonitorSnapshot> {
+  const { env, store, library, derived, outputs, ops } = player
   let last: MonitorSnapshot | null = null
-  return () => {
-    const { playingId, playingIds, outputDeviceId } = store.get()
-    const track = library.track(playingId) ?? null
-    const output = outputs.list.get().find(({ deviceId }) => deviceId === outputDeviceId)
-    const { title, stops } = derived.comingCard()
-    const next: MonitorSnapshot = {
-      track,
-      isPlaying: playingId !== null && playingIds.includes(playingId),
-      projectName: (library.projectOf(playingId) ?? library.activeProject())?.name ?? '',
-      nextTitle: stops ? t('本次播放结束后停止') : title,
-      outputName: output?.label ?? '系统默认输出',
-      timecode: '',
-      timecodeActive: false,
-      activeCount: playingIds.filter((id) => ops.deckOutputBus(id) === 'main').length,
-    }
-    const fields = Object.keys(next) as (keyof MonitorSnapshot)[]
-    if (!last || fields.some((field) => next[field] !== last![field])) last = next
-    return last
+
+  return {
+    get() {
+      const { playingId, playingIds, outputDeviceId } = store.get()
+      const output = outputs.list.get().find(({ deviceId }) => deviceId === outputDeviceId)
+      const { title, stops } = derived.comingCard()
+      const next: MonitorSnapshot = {
+        track: library.track(playingId) ?? null,
+        isPlaying: playingId !== null && playingIds.includes(playingId),
+        projectName: (library.projectOf(playingId) ?? library.activeProject())?.name ?? '',
+        nextTitle: stops ? t('本次播放结束后停止') : title,
+        outputName: output?.label ?? '系统默认输出',
+        timecode: '',
+        timecodeActive: false,
+        activeCount: playingIds.filter((id) => ops.deckOutputBus(id) === 'main').length,
+      }
+      const fields = Object.keys(next) as (keyof MonitorSnapshot)[]
+      if (!last || fields.some((field) => next[field] !== last![field])) last = next
+      return last
+    },
+
+    /** Tells a task later, and never waits for a frame: none comes while the main window is minimised or covered. */
+    subscribe(changed) {
+      const scope = new Scope()
+      let stopTimer: Stop | null = null
+      const tellSoon = () => {
+        stopTimer ??= env.timer(0, () => {
+          stopTimer = null
+          changed()
+        })
+      }
+      scope.add(store.watch((state) => state, tellSoon))
+      scope.add(outputs.list.subscribe(tellSoon))
+      scope.add(() => stopTimer?.())
+      return () => scope.dispose()
+    },
   }
 }

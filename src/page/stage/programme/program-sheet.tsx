@@ -2,10 +2,10 @@ import { type Dispatch, type SetStateAction, useEffect, useId, useRef, useState 
 import { createPortal } from 'react-dom'
 import type { ProgramTrack } from '#shared/show/records'
 import './program-sheet.css'
-import { cutText } from '#shared/text/cut'
 import { Button } from '../../controls/button'
 import { Icon } from '../../controls/icon'
 import { keepFocusInside, useDialogFocus } from '../../controls/surfaces/dialog-focus'
+import { ProgramNameField } from '../../editing/inspector/program-name-field'
 import { RichCueEditor } from '../../editing/text/editor/rich-cue-editor'
 import { useEscape } from '../../escape'
 import { CLASS, MARK, marked } from '../../marks'
@@ -17,7 +17,6 @@ import { useObservable } from '../../use-observable'
 import { openProWindow, type ProWindowView } from '../../windows/pro-window'
 import { AT_REST, type Scrolling, ScrollingControls } from './scrolling'
 
-const LONGEST_NAME = 160
 const SIZE = { width: 900, height: 730 }
 
 /** The running order that is open, over the main window or in one of its own. */
@@ -112,17 +111,7 @@ function Sheet({ card, detached, failed, scrolling, onScrolling, onMove }: Sheet
           <Icon name="text-file" />
           {t('节目单')}
         </h1>
-        <input
-          type="text"
-          className="field"
-          aria-label={t('节目单名称')}
-          title={t('节目单名称')}
-          placeholder={t('未命名节目单')}
-          maxLength={LONGEST_NAME}
-          disabled={locked}
-          value={card.programName ?? card.title}
-          onChange={(event) => update({ programName: cutText(event.target.value, LONGEST_NAME) })}
-        />
+        <ProgramNameField card={card} disabled={locked} onChange={(programName) => update({ programName })} />
         <span className="soft">{t(locked ? '只读查看' : '自动保存')}</span>
         <Button
           pressed={!collapsed}
