@@ -165,6 +165,7 @@ test('notices and notes reach every board, and a board that fails comes back', a
   await says(page, 'Five minutes')
 
   await press(second, '提示卡')
+  await app.click('开场')
   await app.fire('first')
   await says(second, 'Curtain, please')
   await page.locator('.assistant-feedback').getByRole('button', { name: '弹出' }).click()
