@@ -15,7 +15,7 @@ async function openBoard(page: Page): Promise<Page> {
   return board
 }
 
-const display = (board: Page) => board.locator('.board-header [aria-haspopup="dialog"]')
+const display = (board: Page) => board.locator('.board-header button', { hasText: '⌄' })
 
 interface BoardScene {
   name: string

@@ -58,10 +58,11 @@ async function ready(): Promise<void> {
   await app.page.locator('[data-track-id=first]:not(.checking)').waitFor()
 }
 
-/** Opens one more board from the clock, as the operator does. */
+/** Opens one more board from the clock. */
 async function openBoard(): Promise<Page> {
   const opened = app.page.context().waitForEvent('page')
-  await app.page.locator('.stage-clock').dblclick()
+  // The pointer itself would wait for frames, which a minimised window has none of.
+  await app.page.locator('.stage-clock').dispatchEvent('dblclick')
   const board = await opened
   await board.locator('.board').waitFor()
   return board
@@ -122,9 +123,22 @@ test('a board follows theme and language, and its sizes outlive a full disk, a r
   const { page } = app
   let [first, second] = [await openBoard(), await openBoard()]
   await choose(second, (menu) => menu.getByLabel('看板外观').selectOption('graphite'))
-  await page.evaluate(() => document.documentElement.setAttribute('data-theme', 'dark'))
-  await first.locator('html[data-theme=dark]').waitFor({ state: 'attached' })
-  expect(await second.locator('html').getAttribute('data-theme')).toBe('graphite')
+  const dress = async (locale: string, theme: string) => {
+    await page.locator('.panel-foot .place').click()
+    await page.locator('.ui-preferences select').first().selectOption(locale)
+    await page.locator('.ui-preferences select').nth(1).selectOption(theme)
+    await app.press('Escape')
+  }
+  await dress('en', 'dark')
+  await says(first, 'Current track')
+  const themes = () =>
+    Promise.all([first, second].map((board) => board.locator('html').getAttribute('data-theme')))
+  expect([await second.title(), ...(await themes())]).toEqual([
+    'Stage display 2 · Ombrixlive PRO',
+    'dark',
+    'graphite',
+  ])
+  await dress('zh', 'light')
 
   const resize = (board: Page) =>
     choose(board, async (menu) => {
