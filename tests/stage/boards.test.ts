@@ -61,8 +61,7 @@ async function ready(): Promise<void> {
 /** Opens one more board from the clock. */
 async function openBoard(): Promise<Page> {
   const opened = app.page.context().waitForEvent('page')
-  // The pointer itself would wait for frames, which a minimised window has none of.
-  await app.page.locator('.stage-clock').dispatchEvent('dblclick')
+  await app.page.locator('.stage-clock').dblclick()
   const board = await opened
   await board.locator('.board').waitFor()
   return board
@@ -79,45 +78,6 @@ async function choose(board: Page, run: (menu: ReturnType<Page['locator']>) => P
 const says = (board: Page, words: string) => board.getByText(words, { exact: true }).first().waitFor()
 const digits = (page: Page) => page.locator('.board .digits').first().textContent()
 const zoom = (board: Page) => board.locator('.board').evaluate((element) => element.style.zoom)
-
-test('three boards show what plays, also while the main window is minimised, and nobody hears them', async () => {
-  const { page } = app
-  await app.fire('first')
-  await page.locator('.stage-state.playing').waitFor()
-  const recording = app.heard('main', 4)
-  const boards = [await openBoard(), await openBoard(), await openBoard()] as const
-  await press(boards[1], '全屏')
-  await boards[1].locator('[data-pro-window-fullscreen=true]').waitFor()
-  await press(boards[2], '歌词')
-  await says(boards[2], 'Lights go up')
-  await boards[0].setViewportSize({ width: 720, height: 540 })
-  const heard = await recording
-  for (let at = 0; at < 4; at += 0.5) expect(heard.pitch(at, at + 0.5)).toBeCloseTo(400, -1)
-
-  const wave = (await page.locator('.stage-wave-shell').boundingBox())!
-  await page.mouse.dblclick(wave.x + wave.width / 2, wave.y + wave.height / 2)
-  await says(boards[2], 'Sing it to the last row')
-  const mainClock = () => page.locator('.stage-clock').textContent()
-  await until('boards and main window to agree', async () => {
-    const [time, ...shown] = await Promise.all([mainClock(), ...boards.map(digits)])
-    return shown.every((figures) => time?.includes(figures!))
-  })
-
-  await app.minimise()
-  await app.press('PageDown')
-  for (const board of boards) await says(board, 'second')
-  const before = await digits(boards[0])
-  await expect.poll(() => digits(boards[0])).not.toBe(before)
-
-  // Escape belongs to the board: it leaves full screen there, and the music plays on.
-  await boards[1].keyboard.press('Escape')
-  await boards[1].locator('[data-pro-window-fullscreen=false]').waitFor()
-  await boards[0].close()
-  await until('the others to count anew', async () => (await boards[1].title()).startsWith('多端看板 1 ·'))
-  expect((await app.heard('main', 0.3)).pitch()).toBeCloseTo(600, -1)
-  await boards[2].close()
-  await boards[1].close()
-})
 
 test('a board follows theme and language, and its sizes outlive a full disk, a reload and a kill', async () => {
   const { page } = app
@@ -196,6 +156,7 @@ test('notices and notes reach every board, and a board that fails comes back', a
   await first.getByRole('button', { name: '重试此区域' }).click()
   await says(first, 'first')
   await says(page, 'Five minutes')
+  for (const view of app.pages) if (view !== page) await view.close()
 })
 
 test('a running order scrolls on in a window of its own, and a locked show only reads it', async () => {
@@ -210,7 +171,45 @@ test('a running order scrolls on in a window of its own, and a locked show only 
   const field = sheet.locator('[data-note-editor]')
   const scrolled = () => field.evaluate(({ scrollTop }) => scrollTop)
   await expect.poll(scrolled).toBeGreaterThan(5)
-  await sheet.keyboard.press('Escape')
+  // The window goes before the key is let go.
+  await sheet.keyboard.press('Escape').catch(() => {})
   await until('the window to close', () => sheet.isClosed())
   await page.locator('.stage-state.playing').waitFor()
+})
+
+test('three boards show what plays, also while the main window is minimised, and nobody hears them', async () => {
+  const { page } = app
+  await app.fire('first')
+  await page.locator('.stage-state.playing').waitFor()
+  const recording = app.heard('main', 4)
+  const boards = [await openBoard(), await openBoard(), await openBoard()] as const
+  await press(boards[1], '全屏')
+  await boards[1].locator('[data-pro-window-fullscreen=true]').waitFor()
+  await press(boards[2], '歌词')
+  await says(boards[2], 'Lights go up')
+  await boards[0].setViewportSize({ width: 720, height: 540 })
+  const heard = await recording
+  for (let at = 0; at < 4; at += 0.5) expect(heard.pitch(at, at + 0.5)).toBeCloseTo(400, -1)
+
+  const wave = (await page.locator('.stage-wave-shell').boundingBox())!
+  await page.mouse.dblclick(wave.x + wave.width / 2, wave.y + wave.height / 2)
+  await says(boards[2], 'Sing it to the last row')
+  const mainClock = () => page.locator('.stage-clock').textContent()
+  await until('boards and main window to agree', async () => {
+    const [time, ...shown] = await Promise.all([mainClock(), ...boards.map(digits)])
+    return shown.every((figures) => time?.includes(figures!))
+  })
+
+  await app.minimise()
+  await app.press('PageDown')
+  for (const board of boards) await says(board, 'second')
+  const before = await digits(boards[0])
+  await expect.poll(() => digits(boards[0])).not.toBe(before)
+
+  // Escape belongs to the board: it leaves full screen there, and the music plays on.
+  await boards[1].keyboard.press('Escape')
+  await boards[1].locator('[data-pro-window-fullscreen=false]').waitFor()
+  await boards[0].close()
+  await until('the others to count anew', async () => (await boards[1].title()).startsWith('多端看板 1 ·'))
+  expect((await app.heard('main', 0.3)).pitch()).toBeCloseTo(600, -1)
 })
