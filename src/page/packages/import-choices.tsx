@@ -22,7 +22,7 @@ interface PackageContentProps {
 /** The file, and which of its shows to import. */
 export function PackageContent({ disabled, preview, shows, onPickFile, onChoose }: PackageContentProps) {
   const { projects, fileName } = preview
-  const [single, setSingle] = useState<number | null>(null)
+  const [single, setSingle] = useState(() => (shows.length < projects.length ? shows[0]!.index : null))
   const choose = (index: number | null) => {
     setSingle(index)
     onChoose(index === null ? projects.map((project) => project.index) : [index])

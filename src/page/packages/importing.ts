@@ -29,7 +29,7 @@ export interface ShowImports {
 
 /** Reads shows out of a package and adds them to the library. */
 export function createImports(
-  { player, set, fail, occupied, closing, run }: Packaging,
+  { player, state, set, fail, occupied, closing, run }: Packaging,
   { effects }: { effects: OutputEffects },
 ): ShowImports {
   const { store, env, guards, ops } = player
@@ -190,7 +190,9 @@ export function createImports(
           if (session.signal.aborted) return
           const reason = showPackageErrorMessage(error) || '演出导入失败，压缩包可能已损坏'
           if (!token) return ops.notify(`演出导入失败：${reason}`, 'error')
-          set({ mode: 'import' })
+          const { preview } = state.get()
+          // What was not wanted must not come with the next attempt.
+          set({ mode: 'import', preview: preview && { ...preview, selection } })
           fail(reason)
         }
       })

@@ -65,10 +65,10 @@ function ShowPackageContent(props: ShowPackageDialogProps) {
     () => draft?.folderName ?? (proposedFolderName(projects) || t(MUSIC_FOLDER_NAME)),
   )
   const [chosen, setChosen] = useState<ReadonlySet<number>>(
-    () => new Set(draft?.projectIndices ?? projects.map(({ index }) => index)),
+    () => new Set((draft ?? preview?.selection)?.projectIndices ?? projects.map(({ index }) => index)),
   )
   const [wanted, setWanted] = useState<ReadonlySet<SectionId>>(
-    () => new Set(preview?.sections.map(({ id }) => id)),
+    () => new Set(preview?.selection?.settingsSections ?? preview?.sections.map(({ id }) => id)),
   )
   const shows = projects.filter(({ index }) => chosen.has(index))
   const sections = shownSections(preview?.sections ?? [], shows, mode)

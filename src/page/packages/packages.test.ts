@@ -205,7 +205,7 @@ it('who locks the show during an import keeps it open', async () => {
   expect(player.store.get().activeProjectId).toBe('show')
 })
 
-it('a refused import comes back with its reason, and what the operator cancels is no failure', async () => {
+it('a refused import comes back with its reason and what was chosen, and what the operator cancels is no failure', async () => {
   let refuse = (_: Error) => {}
   const player = await open([imported('New', 'b')], {
     'ombrixDesktop.importShow': () =>
@@ -213,13 +213,14 @@ it('a refused import comes back with its reason, and what the operator cancels i
         refuse = reject
       }),
   })
-  const importing = player.import()
+  const importing = player.import(['loudness'])
   await player.advance(0)
   refuse(new Error('磁盘可用空间不足，请释放空间后重试'))
   await importing
   expect(player.packages.state.get()).toMatchObject({
     mode: 'import',
     error: '磁盘可用空间不足，请释放空间后重试',
+    preview: { selection: { projectIndices: [0], settingsSections: ['loudness'] } },
   })
 
   const again = player.import()

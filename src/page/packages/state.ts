@@ -1,4 +1,9 @@
-import type { MusicFolderOptions, ShowSummary, ShowTransferProgress } from '#shared/packages/records'
+import type {
+  MusicFolderOptions,
+  PackageSelection,
+  ShowSummary,
+  ShowTransferProgress,
+} from '#shared/packages/records'
 import type { SettingsSection } from '#shared/packages/settings'
 
 /** What the dialog lets choose from. */
@@ -9,6 +14,8 @@ export interface ShowPackagePreview {
   readonly fileName?: string
   readonly projects: readonly ShowSummary[]
   readonly sections: readonly SettingsSection[]
+  /** What was chosen of it before; without it everything is. */
+  readonly selection?: PackageSelection
 }
 
 /** The operator's last choice for a music folder, which comes back with the dialog. */
