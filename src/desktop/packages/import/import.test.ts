@@ -11,6 +11,7 @@ import { createFakeHost, type FakeHost, type FakeWindow } from '../../host/fake'
 import type { MediaLibrary } from '../../media/media-library'
 import { openLibrary } from '../../media/testing/library'
 import { temporaryFolder } from '../../media/testing/tones'
+import { buildShowExport } from '../content/build'
 import type { ShowExportMedia } from '../format/make-manifest'
 import { ShowTempCleanup } from '../format/scratch-folders'
 import { exportShowPackage } from '../format/write-package'
@@ -28,8 +29,10 @@ let media: MediaLibrary
 let transfers: TransferTasks
 let operations: ReturnType<typeof importOperations>
 let ids = 0
+let localRules: number
 
 beforeEach(async () => {
+  localRules = 0
   folder = await temporaryFolder()
   packed = join(folder, '晚会.ombrix')
   songs = await Promise.all(
@@ -46,7 +49,7 @@ beforeEach(async () => {
   transfers = new TransferTasks()
   const context = {
     ...{ host: fake.host, log() {}, media, mainWindow: window },
-    settings: { get: async () => null },
+    settings: { get: async () => ({ enabled: true, rules: Array(localRules) }) },
     importLocations: { options: async () => ({}), remember: async () => {} },
   } as unknown as DesktopContext
   const scratch = new ShowTempCleanup(join(folder, 'temp'))
@@ -189,4 +192,28 @@ test('a show gets new identifiers throughout, and odd values of its cards never 
     cueOut: 0,
   })
   expect(isPersistedState({ version: 1, projects: [answer.project], activeProjectId: '' })).toBe(true)
+})
+
+test('a schedule comes only as long as there is room for it, and only for the chosen shows', async () => {
+  const { mediaId } = songs[0]!
+  const shows = ['x', 'y'].map((id) => showOf([{ mediaId }], { id }))
+  const rule = { enabled: true, time: '19:30:00', categoryId: 'opening' }
+  const rules = shows.map(({ id }) => ({ ...rule, id, projectId: id, trackId: `${id}-0` }))
+  const { projects, settings } = buildShowExport({
+    projects: shows,
+    outputFx: null,
+    schedule: { enabled: true, rules },
+  })
+  const file = join(folder, 'planned.ombrix')
+  await exportShowPackage(file, projects, [songs[0]!], { settings })
+  const { previewToken, availableSections } = await preview(file)
+  expect(availableSections).toEqual(['general', 'schedule'])
+  const take = () => importShow({ previewToken, projectIndices: [1], settingsSections: ['schedule'] })
+  localRules = 128
+  await expect(take()).rejects.toThrow('将超过 128 条')
+  localRules = 127
+  const answer = (await take()) as Extract<ShowImportResult, { canceled: false }>
+  const { id: projectId, tracks } = answer.project
+  expect(answer.appliedSections).toEqual(['schedule'])
+  expect(answer.importedSettings.schedule?.rules).toMatchObject([{ projectId, trackId: tracks[0]!.id }])
 })
