@@ -1,4 +1,5 @@
 import { REFUSED_IN_NAMES } from '#shared/packages/file-names'
+import { cutText } from '#shared/text/cut'
 import { PRODUCT_NAME } from '#shared/text/product'
 import { t } from '../text/localization'
 
@@ -12,7 +13,7 @@ export const withPackageExtension = (path: string): string =>
 
 /** A file name for a show that every system accepts. */
 export function packageFileName(name: string): string {
-  const usable = name.replace(REFUSED_IN_NAMES, '-').trim().slice(0, MAX_NAME)
+  const usable = cutText(name.replace(REFUSED_IN_NAMES, '-').trim(), MAX_NAME)
   return (usable || t('我的演出')) + EXTENSION
 }
 

@@ -1,6 +1,7 @@
 import { REFUSED_IN_NAMES } from '#shared/packages/file-names'
 import type { ShowSummary } from '#shared/packages/records'
 import type { SettingsSection } from '#shared/packages/settings'
+import { cutText } from '#shared/text/cut'
 import type { PackageMode } from './state'
 
 export const MAX_FOLDER_NAME = 80
@@ -32,9 +33,9 @@ export function shownSections(
 /** A folder named like the only show, as far as every system accepts that; empty when nothing is left. */
 export function proposedFolderName(projects: Chosen): string {
   const name = projects.length === 1 ? projects[0]!.name : ''
-  return name
+  const usable = name
     .replace(REFUSED_IN_NAMES, ' ')
     .trim()
     .replace(/[. ]+$/, '')
-    .slice(0, MAX_FOLDER_NAME)
+  return cutText(usable, MAX_FOLDER_NAME)
 }

@@ -2,7 +2,7 @@ import type { PortableShowSettings } from '#shared/packages/settings'
 import type { Project } from '#shared/show/records'
 
 export const PACKAGE_FORMAT = 'ombrix-show-package'
-/** A manifest with one show in `project`; it is only read. */
+/** A manifest with one show in `project`. */
 export const PACKAGE_VERSION = 1
 /** A manifest with a list of shows in `projects`. */
 export const BUNDLE_VERSION = 2

@@ -1,4 +1,5 @@
 import type { Project } from '#shared/show/records'
+import { cutText } from '#shared/text/cut'
 import type { DesktopContext } from '../../context'
 import { t } from '../../text/localization'
 import { countMusic } from '../show-summary'
@@ -15,7 +16,7 @@ export async function choosePackageProject(
     const shown = projects.slice(from, from + PAGE)
     const number = (at: number) => `${from + at + 1}. `
     const choices: { label: string; answer?: number; page?: number }[] = shown.map(({ name }, at) => ({
-      label: number(at) + name.replace(/[\r\n\t]/g, ' ').slice(0, MAX_LABEL),
+      label: number(at) + cutText(name.replace(/[\r\n\t]/g, ' '), MAX_LABEL),
       answer: from + at,
     }))
     if (from > 0) choices.push({ label: t('上一页'), page: from - PAGE })
