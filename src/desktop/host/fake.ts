@@ -112,7 +112,7 @@ export class FakeHost {
         document: (options) => choice('document', options, null),
         progress: (options) => {
           this.calls.push(['progress', options])
-          return { update: record('progressUpdate'), close: record('progressClose') }
+          return { update: record('progressUpdate'), close: async () => void this.calls.push(['progressClose']) }
         },
         setColours: record('setColours'),
       },

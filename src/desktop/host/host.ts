@@ -339,7 +339,8 @@ export interface ProgressBox {
 export interface ShownProgress {
   /** `part` is what is done, 0 to 1. */
   update(state: { text: string; part: number; cancellable: boolean }): void
-  close(): void
+  /** Resolves once the window is on its way out. */
+  close(): Promise<void>
 }
 
 export interface DocumentDialog {

@@ -53,7 +53,7 @@ export async function findProject({
     if (project.mayMove) await host.app.ready()
     await project.initialize()
   } finally {
-    shown?.close()
+    await shown?.close()
   }
   if (project.lastError) {
     await dialogs.message({

@@ -57,6 +57,8 @@ export class Browser {
   #running: Running | null = null
   #opening: Promise<unknown> = Promise.resolve()
   #expected: ((page: PageTarget) => void) | null = null
+  /** Pages that were told to close and may still be there. */
+  readonly #leaving = new Set<string>()
 
   constructor(settings: BrowserSettings) {
     this.#settings = settings
@@ -72,6 +74,7 @@ export class Browser {
   }
 
   closePage(id: string): void {
+    this.#leaving.add(id)
     this.#running?.connection.browser.call('Target.closeTarget', { targetId: id }).catch(() => {})
   }
 
@@ -101,8 +104,8 @@ export class Browser {
   }
 
   async #open(address: string, { width, height, background }: FirstLook): Promise<PageTarget> {
-    // Without windows the browser is on its way out.
-    if (this.#running?.pages.size === 0) await this.#end()
+    // With its last window the browser ends, and would take a new one along.
+    if (this.#running && [...this.#running.pages].every((id) => this.#leaving.has(id))) await this.#end()
     const { asRoot, testPort } = this.#settings
     const executable = this.#settings.executable()
     const scheme = this.#settings.scheme()
@@ -154,6 +157,7 @@ export class Browser {
       this.#expected = null
     })
     browser.on('Target.detachedFromTarget', ({ sessionId, targetId }) => {
+      if (targetId) this.#leaving.delete(targetId)
       connection.forget(connection.session(sessionId))
       if (targetId && running.pages.delete(targetId)) this.#events.emit('pageEnded', targetId)
     })

@@ -76,7 +76,7 @@ export class Dialogs implements HostDialogs {
     let latest = ''
     const show = () => void session?.call('Runtime.evaluate', { expression: latest }).catch(() => {})
     const content = { title, message: text, buttons: [cancel], progress: true }
-    this.#windows
+    const shown = this.#windows
       .show({
         ...this.#look(content, WIDTH),
         signal: closing.signal,
@@ -85,7 +85,9 @@ export class Dialogs implements HostDialogs {
           show()
         },
       })
-      .then((pressed) => pressed === buttonId(0) && onCancel())
+      .then((pressed) => {
+        if (pressed === buttonId(0)) onCancel()
+      })
       .catch(() => {})
     return {
       update(state) {
@@ -97,7 +99,10 @@ export class Dialogs implements HostDialogs {
         }`
         show()
       },
-      close: () => closing.abort(),
+      close() {
+        closing.abort()
+        return shown
+      },
     }
   }
 
