@@ -112,7 +112,10 @@ export class FakeHost {
         document: (options) => choice('document', options, null),
         progress: (options) => {
           this.calls.push(['progress', options])
-          return { update: record('progressUpdate'), close: async () => void this.calls.push(['progressClose']) }
+          return {
+            update: record('progressUpdate'),
+            close: async () => void this.calls.push(['progressClose']),
+          }
         },
         setColours: record('setColours'),
       },
