@@ -173,8 +173,8 @@ export const EDITING_SCENES: readonly Scene[] = [
       await button(page, /^(对话框|Dialog)$/).click()
       await page.locator('.dialog [type="submit"]').click()
       return async () => {
-        await page.locator('.dialog [aria-busy]').waitFor({ state: 'detached' })
-        await page.keyboard.press('Escape')
+        // The sheet shows a recorder that waits for a key: Escape is its own there.
+        await page.locator('.dialog footer [type="button"]').click()
       }
     },
   },

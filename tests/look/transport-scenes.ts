@@ -43,7 +43,7 @@ async function listen(page: Page, name: string): Promise<void> {
   await page.locator('.stage-track-locate', { hasText: name }).waitFor()
   if ((await page.locator('.transport').getAttribute('data-bus')) === 'monitor') return
   await page.click('.panel-foot .place')
-  await page.getByRole('tab').last().click()
+  await page.getByRole('tab', { name: /监听通道|Monitor/ }).click()
   const settings = page.locator('[data-monitor-output-controls]')
   await settings.locator('select').selectOption({ label: OUTPUT_LABELS.monitor })
   await settings.getByRole('switch').click()
