@@ -1,13 +1,11 @@
-import { useSyncExternalStore } from 'react'
 import { usePlayer } from '../player/use-player'
+import { useObservable } from '../use-observable'
 
 /** Whether displays show lyrics, and who decides it. */
 export function useLyricsSwitch() {
-  const { displaySwitch } = usePlayer().lyrics
-  return useSyncExternalStore(displaySwitch.subscribe, displaySwitch.get)
+  return useObservable(usePlayer().lyrics.displaySwitch)
 }
 
 export function useLyricsLibrary() {
-  const { state } = usePlayer().lyrics.library
-  return useSyncExternalStore(state.subscribe, state.get)
+  return useObservable(usePlayer().lyrics.library.state)
 }

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
 import { listWithDevice, type OutputDeviceOption } from '../audio/outputs/devices'
 import type { Program } from '../program'
+import { useObservable } from '../use-observable'
 import type { Guards } from './core/guards'
 import type { PlayerState } from './core/state'
 
@@ -21,7 +22,7 @@ export function usePlayer(): Program {
 /** One value of the state. The component is drawn again when it is another one, at most once per frame. */
 export function usePlayerState<Value>(select: (state: PlayerState) => Value): Value {
   const { store } = usePlayer()
-  return useSyncExternalStore(store.subscribe, () => select(store.get()))
+  return useObservable(store, select)
 }
 
 /** As above, of what is worked out from the state; `read` must answer the same object while nothing changed. */
@@ -39,7 +40,7 @@ export function useGuards<Answer>(ask: (guards: Guards) => Answer): Answer {
 /** The outputs to choose from; the chosen one is among them for as long as it is connected. */
 export function useOutputChoices(chosenId: string): readonly OutputDeviceOption[] {
   const { outputs } = usePlayer()
-  const list = useSyncExternalStore(outputs.list.subscribe, outputs.list.get)
-  const records = useSyncExternalStore(outputs.records.subscribe, outputs.records.get)
+  const list = useObservable(outputs.list)
+  const records = useObservable(outputs.records)
   return useMemo(() => listWithDevice(list, records, chosenId), [list, records, chosenId])
 }

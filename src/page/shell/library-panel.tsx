@@ -7,7 +7,6 @@ import type { SourceLabel } from '../library/cards/card-state'
 import { Library } from '../library/library'
 import { ResumeButton } from '../packages/resume-button'
 import { isPutAway } from '../packages/state'
-import { usePackages } from '../packages/use-packages'
 import { useDerived, useGuards, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { StageAssistantFeedback } from '../stage/assistant/feedback'
@@ -18,7 +17,7 @@ const ALL_MUSIC = '全部音乐'
 
 /** Joins the library to the Player: what it shows, and which operation each of its events calls. */
 export function LibraryPanel({ platform }: { platform: string }) {
-  const { ops, stage, trackAudio } = usePlayer()
+  const { ops, packages, stage, trackAudio } = usePlayer()
   const { standbyStatusPlacement } = useUiPreferences()
   const activeProject = useDerived((derived) => derived.activeProject())
   const activeCategoryId = usePlayerState((state) => state.activeCategoryId)
@@ -36,7 +35,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
   const sequential = sequentialInCategory(activeProject, activeCategoryId)
   const abnormal = useAbnormalCount()
   const assisted = useObservable(stage.assistant.state, ({ cue }) => cue !== null)
-  const hasFeedback = usePackages(isPutAway) || assisted
+  const hasFeedback = useObservable(packages.state, isPutAway) || assisted
 
   return (
     <Library

@@ -9,7 +9,6 @@ import { isAtWork, StartupMessage } from '../online/startup-message'
 import { useStartupMessage } from '../online/use-startup-message'
 import { PackageWindow } from '../packages/package-window'
 import { TransferProgress } from '../packages/transfer-progress'
-import { usePackages } from '../packages/use-packages'
 import type { PlayerState } from '../player/core/state'
 import { LIBRARY_UNREADABLE } from '../player/shows/restore'
 import { NOT_SAVED } from '../player/shows/saving'
@@ -20,6 +19,7 @@ import { StageWindows } from '../stage/boards/boards'
 import { ProgramSheet } from '../stage/programme/program-sheet'
 import { t } from '../text/i18n'
 import { TransportBar } from '../transport/transport-bar'
+import { useObservable } from '../use-observable'
 import { AppShell } from './app-shell'
 import { Header } from './header'
 import { LibraryPanel } from './library-panel'
@@ -116,7 +116,7 @@ function statusText(state: PlayerState, errors: number, selectedReady: boolean):
 
 function WindowHeader() {
   const { store, ops, desktop, platform, packages } = usePlayer()
-  const work = usePackages((state) => state.work)
+  const work = useObservable(packages.state, (state) => state.work)
   const errors = useDerived((derived) => derived.errorCount())
   const status = useDerived((derived) =>
     statusText(store.get(), errors, derived.readSelection().selected?.status === 'ready'),

@@ -1,12 +1,11 @@
-import { useSyncExternalStore } from 'react'
 import { ProMonitorOutputSettings } from '../audio/monitor/panel'
 import { useOutputChoices, usePlayer, usePlayerState } from '../player/use-player'
+import { useObservable } from '../use-observable'
 
 /** The monitor's panel with what the Player knows, and may change now. */
 export function MonitorSettings() {
   const { ops, monitorSettings } = usePlayer()
-  const { subscribe, get } = monitorSettings.state
-  const { value: settings, loaded, saving, error } = useSyncExternalStore(subscribe, get)
+  const { value: settings, loaded, saving, error } = useObservable(monitorSettings.state)
   const showLocked = usePlayerState((state) => state.showLocked)
   const outputDeviceId = usePlayerState((state) => state.outputDeviceId)
   const failure = usePlayerState((state) => state.monitorOutputError)

@@ -1,7 +1,8 @@
-import { memo, type RefObject, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
+import { memo, type RefObject, useLayoutEffect, useRef } from 'react'
 import './vu-meter.css'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
+import { useObservable } from '../../use-observable'
 import { useWindowVisible } from '../../windows/window-visibility'
 import type { AudioEngine } from '../engine'
 import { CHANNELS, lampText } from './channels'
@@ -76,7 +77,7 @@ function LiveMeter({ engine, active = true }: VUMeterProps) {
   const handle = useRef<HTMLDivElement>(null)
   const { locale } = useUiPreferences()
   const { stereoAnalysers, analysis } = engine
-  const analysers = useSyncExternalStore(stereoAnalysers.subscribe, stereoAnalysers.get)
+  const analysers = useObservable(stereoAnalysers)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the lamps' texts follow the language
   useLayoutEffect(() => {

@@ -1,6 +1,7 @@
-import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { observable } from '#shared/observable'
 import { usePlayer, usePlayerState } from '../../player/use-player'
+import { useObservable } from '../../use-observable'
 import { useOutputFx } from '../use-output-fx'
 import { followLevels, type LiveLevels, NO_LEVELS } from './live-levels'
 import { ProFxPlugin } from './plugin'
@@ -11,7 +12,7 @@ export function MeteredPlugin({ effectId }: { effectId: EffectId }) {
   const { effects, engine, env } = usePlayer()
   const { stereoAnalysers } = engine
   const value = useOutputFx()
-  const analysers = useSyncExternalStore(stereoAnalysers.subscribe, stereoAnalysers.get)
+  const analysers = useObservable(stereoAnalysers)
   const active = usePlayerState((state) => state.playingIds.length > 0)
   const wrapper = useRef<HTMLDivElement>(null)
   const [live] = useState(() => observable<LiveLevels>(NO_LEVELS))

@@ -1,15 +1,15 @@
-import { useSyncExternalStore } from 'react'
 import './output-meters.css'
 import type { Observable } from '#shared/observable'
 import { CHANNELS } from '../../audio/meters/channels'
 import { METER_FLOOR_DB } from '../../audio/meters/levels'
 import { t } from '../../text/i18n'
+import { useObservable } from '../../use-observable'
 import { levelDb, levelLabel } from './curves'
 import type { LiveLevels } from './live-levels'
 
 /** The peaks that leave the programme output, beside what shapes them. */
 export function OutputMeters({ live }: { live: Observable<LiveLevels> }) {
-  const { levels } = useSyncExternalStore(live.subscribe, live.get)
+  const { levels } = useObservable(live)
   return (
     <div className="output-meters figure">
       <strong>{t('输出')}</strong>

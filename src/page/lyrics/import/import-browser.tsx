@@ -1,4 +1,4 @@
-import { memo, useSyncExternalStore } from 'react'
+import { memo } from 'react'
 import type { LyricsItem } from '#shared/lyrics/import'
 import { Button } from '../../controls/button'
 import { CheckBox } from '../../controls/choice'
@@ -7,6 +7,7 @@ import { Icon } from '../../controls/icon'
 import { Dialog } from '../../controls/surfaces/dialog'
 import { MARK, marked } from '../../marks'
 import { t } from '../../text/i18n'
+import { useObservable } from '../../use-observable'
 import type { ImportPicker, PickerState } from './picker'
 import '../../controls/place.css'
 import './import-browser.css'
@@ -19,7 +20,7 @@ interface ImportBrowserProps {
 
 /** Folders and lyrics files to tick. */
 export function ImportBrowser({ picker, disabled }: ImportBrowserProps) {
-  const state = useSyncExternalStore(picker.state.subscribe, picker.state.get)
+  const state = useObservable(picker.state)
   const { selected, busy, error } = state
   const off = disabled || busy
   return (

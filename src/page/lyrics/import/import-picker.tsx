@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { LyricsImportResult } from '#shared/lyrics/import'
 import { Button } from '../../controls/button'
@@ -6,6 +6,7 @@ import { isPointerInteraction } from '../../keyboard/playback-focus'
 import { focusPlaybackSurface } from '../../keyboard/playback-surface'
 import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
+import { useObservable } from '../../use-observable'
 import { ImportBrowser } from './import-browser'
 import { createImportPicker, type ImportPicker } from './picker'
 
@@ -17,7 +18,7 @@ interface LyricsImportPickerProps {
 /** The button that brings LRC files in, and the folder browser that it opens where the system has no dialog for it. */
 export function LyricsImportPicker({ disabled = false, onImported }: LyricsImportPickerProps) {
   const picker = usePicker({ disabled, onImported })
-  const { directory, busy, error } = useSyncExternalStore(picker.state.subscribe, picker.state.get)
+  const { directory, busy, error } = useObservable(picker.state)
   const button = useRef<HTMLButtonElement>(null)
   const open = directory !== null
   useFocusBack(button, { open, ready: !busy && !disabled })

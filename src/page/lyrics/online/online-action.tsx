@@ -1,7 +1,8 @@
-import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { Button } from '../../controls/button'
 import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
+import { useObservable } from '../../use-observable'
 import { type OnlineLyricsRow, onlineLyricsTrackIdentity } from './batch'
 import { createOnlineMatching, type MatchingState, type OnlineMatching } from './matching'
 
@@ -16,7 +17,7 @@ interface OnlineLyricsActionProps {
 /** Looks for the lyrics of the songs in view at the maker's service; draws nothing where there is none. */
 export function OnlineLyricsAction({ rows, scopeKey, locked }: OnlineLyricsActionProps) {
   const matching = useMatching(scopeKey, locked)
-  const state = useSyncExternalStore(matching.state.subscribe, matching.state.get)
+  const state = useObservable(matching.state)
   const { pending, remembered, unchecked, ready } = useOpenSongs(rows, matching, state)
   if (!state.history) return null
 

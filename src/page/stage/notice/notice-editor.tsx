@@ -1,10 +1,11 @@
-import { useState, useSyncExternalStore } from 'react'
+import { useState } from 'react'
 import { NOTICE_LONG_MS, NOTICE_MINUTE_MS, type NoticeDuration } from '#shared/stage/notice'
 import { Button } from '../../controls/button'
 import { Select } from '../../controls/field'
 import { Dialog } from '../../controls/surfaces/dialog'
 import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
+import { useObservable } from '../../use-observable'
 
 const MAX_TEXT = 1000
 
@@ -27,7 +28,7 @@ interface NoticeEditorProps {
 export function NoticeEditor({ text, duration, onDuration, onClose }: NoticeEditorProps) {
   const { notice } = usePlayer().stage
   /** Also one that is hidden on this board. */
-  const shown = useSyncExternalStore(notice.subscribe, notice.get) !== null
+  const shown = useObservable(notice) !== null
   const [draft, setDraft] = useState(text)
   function clear(): void {
     notice.clear()

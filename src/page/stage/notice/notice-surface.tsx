@@ -1,24 +1,17 @@
-import {
-  memo,
-  type SyntheticEvent,
-  useCallback,
-  useLayoutEffect,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from 'react'
+import { memo, type SyntheticEvent, useCallback, useLayoutEffect, useRef, useState } from 'react'
+import type { Observable } from '#shared/observable'
 import { type MonitorNotice, monitorNoticeText } from '#shared/stage/notice'
 import './notice-surface.css'
 import { Button } from '../../controls/button'
 import { t } from '../../text/i18n'
+import { useObservable } from '../../use-observable'
 import { fitNoticeText, type NoticeVariant } from './fit-notice-text'
-import type { MonitorNoticeStore } from './notice-store'
 
 /** The notice as one view shows it: hidden here, it stays everywhere else. */
-export function useLocalMonitorNotice({ subscribe, get }: Pick<MonitorNoticeStore, 'subscribe' | 'get'>) {
-  const sharedNotice = useSyncExternalStore(subscribe, get)
+export function useLocalMonitorNotice(notices: Observable<MonitorNotice | null>) {
+  const sharedNotice = useObservable(notices)
   const [dismissed, setDismissed] = useState<string | null>(null)
-  const dismiss = useCallback(() => setDismissed(get()?.id ?? null), [get])
+  const dismiss = useCallback(() => setDismissed(notices.get()?.id ?? null), [notices])
   return { notice: sharedNotice?.id === dismissed ? null : sharedNotice, dismiss }
 }
 

@@ -1,8 +1,8 @@
-import { useSyncExternalStore } from 'react'
 import './compressor-display.css'
 import type { OutputFx } from '#shared/audio/output-fx'
 import type { Observable } from '#shared/observable'
 import { t } from '../../../text/i18n'
+import { useObservable } from '../../../use-observable'
 import type { LiveLevels } from '../live-levels'
 import { effectIsActive } from '../registry'
 import { TransferCurve } from './transfer-curve'
@@ -47,7 +47,7 @@ export function CompressorDisplay({ value, live }: DisplayProps) {
 }
 
 function Reduction({ live, active }: { live: Observable<LiveLevels>; active: boolean }) {
-  const { reduction } = useSyncExternalStore(live.subscribe, live.get)
+  const { reduction } = useObservable(live)
   const taken = active ? Math.min(60, Math.abs(reduction)) : 0
   const text = taken.toFixed(1)
   return (
