@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { operation } from '#shared/bridge/table'
+import { thrownText } from '#shared/text/failure-text'
 import { PRODUCT_NAME, WINDOW_TITLE } from '#shared/text/product'
 import { audioSubject } from './audio/subject'
 import { registerOperations } from './bridge/gate'
@@ -83,7 +84,7 @@ async function endFailedStart(
 ): Promise<void> {
   log(t('桌面应用启动失败'), error)
   const told = writeFailure(error)
-  const reason = told instanceof Error ? told.message : String(told)
+  const reason = thrownText(told)
   await host.dialogs
     .error(t('{0} 无法启动', [PRODUCT_NAME]), t('本地播放器启动失败。\n\n{0}', [reason]))
     .catch((failure) => log(t('桌面应用启动失败'), failure))

@@ -1,4 +1,5 @@
 import { type PageLink, refusalPrefix } from '#shared/host/page-link'
+import { thrownText } from '#shared/text/failure-text'
 import { Emitter, preventable } from './events'
 import type {
   AppEvents,
@@ -178,7 +179,7 @@ export class FakeHost {
         try {
           return copy(await this.ask(window, channel, ...args.map(copy)))
         } catch (error) {
-          throw new Error(refusalPrefix(channel) + (error instanceof Error ? error.message : String(error)))
+          throw new Error(refusalPrefix(channel) + thrownText(error))
         }
       },
       message: (channel, ...args) => this.tell(window, channel, ...args.map(copy)),

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, open, readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join, parse, resolve } from 'node:path'
 import type { ProjectStorageStatus } from '#shared/packages/project-storage'
+import { thrownText } from '#shared/text/failure-text'
 import type { StateStorage } from '../storage/state-storage'
 import type { FreeSpaceQuery } from '../system/disk-budget'
 import { t } from '../text/localization'
@@ -123,7 +124,7 @@ export class ProjectStorage {
         return
       }
       const cancelled = isCancelled(error)
-      await this.#withdraw(cancelled ? null : error instanceof Error ? error.message : String(error))
+      await this.#withdraw(cancelled ? null : thrownText(error))
       if (cancelled) await this.#controls.location.refreshBackup()
     }
   }

@@ -1,4 +1,5 @@
 import type { StorageRestartFailure } from '#shared/packages/project-storage'
+import { thrownText } from '#shared/text/failure-text'
 import type { DesktopContext } from '../context'
 import { t } from '../text/localization'
 import type { CloseReason } from '../windows/close-handshake'
@@ -100,7 +101,7 @@ export class StorageSwitch {
     }
     this.#mode = null
     gate.cancel()
-    const words = failures.map((failure) => t(failure instanceof Error ? failure.message : String(failure)))
+    const words = failures.map((failure) => t(thrownText(failure)))
     const detail = words.filter(Boolean).join('\n') || t('请检查磁盘空间或权限后再次关闭。')
     context.emit('ombrixDesktop.onProjectStorageRestartFailed', { stage, message: t(message), detail })
     return { message, detail }

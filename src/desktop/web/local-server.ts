@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { ReadableStream as NodeReadableStream } from 'node:stream/web'
+import { thrownText } from '#shared/text/failure-text'
 import { PRODUCT_NAME } from '#shared/text/product'
 import { errorCode } from '../storage/files'
 import type { Log } from '../storage/state-storage'
@@ -138,11 +139,9 @@ async function answer(session: Session, request: IncomingMessage, response: Serv
   } catch (error) {
     session.log('local request failed', error)
     if (response.headersSent) response.destroy()
-    else sendHtml(response, 500, errorPage('本地播放器加载失败', errorText(error)))
+    else sendHtml(response, 500, errorPage('本地播放器加载失败', thrownText(error)))
   }
 }
-
-const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** Keeps out pages that reach us under another name. */
 const isForUs = ({ origin }: Session, { headers }: IncomingMessage) =>

@@ -1,5 +1,6 @@
 import { relays } from '#shared/bridge/table'
 import type { PageLink } from '#shared/host/page-link'
+import { failureText } from '#shared/text/failure-text'
 import type { CloseFlushResult } from '#shared/windows/bridge'
 
 /**
@@ -15,7 +16,7 @@ export function answerCloseFlush(link: PageLink): (save: () => unknown) => () =>
     try {
       await current?.()
     } catch (error) {
-      result = { ok: false, message: error instanceof Error ? error.message : '最新修改未能保存' }
+      result = { ok: false, message: failureText(error) || '最新修改未能保存' }
     }
     // The window may be gone as soon as the answer has arrived.
     await link.request(relays.closeFlushed.channel, requestId, result).catch(() => {})

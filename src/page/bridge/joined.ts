@@ -8,6 +8,7 @@ import {
   type RequestName,
 } from '#shared/bridge/table'
 import { type PageLink, refusalPrefix } from '#shared/host/page-link'
+import { thrownText } from '#shared/text/failure-text'
 import { type BridgeSurroundings, createBridge } from './client'
 
 /** How a test stands in for the desktop half, by the names of the operations. */
@@ -60,7 +61,7 @@ export function createJoinedBridge(answers: Answers = {}, options: JoinedOptions
         if (!handler) throw new Error(`Nobody answers "${channel}"`)
         return copy(await handler(...sent))
       } catch (error) {
-        throw new Error(refusalPrefix(channel) + (error instanceof Error ? error.message : String(error)))
+        throw new Error(refusalPrefix(channel) + thrownText(error))
       }
     },
     message: (channel, ...args) => void asked.push([channel, ...copy(args)]),

@@ -1,7 +1,7 @@
 import { relays } from '#shared/bridge/table'
 import type { PageLink } from '#shared/host/page-link'
 import type { RemoteActionDispatch, RemoteActionResult } from '#shared/remote/bridge'
-import { refusalMessage } from '#shared/text/refusal-prefix'
+import { failureText } from '#shared/text/failure-text'
 import { isRecord } from '#shared/values'
 
 function readDispatch(value: unknown): RemoteActionDispatch | null {
@@ -27,14 +27,8 @@ export function receiveRemoteActions(link: PageLink, wallClock: () => number) {
         await handler(dispatch.action)
         await acknowledge({ ok: true })
       } catch (error) {
-        await acknowledge({ ok: false, message: messageOf(error) }).catch(() => {})
+        await acknowledge({ ok: false, message: failureText(error) || '指令执行失败' }).catch(() => {})
       }
     })
   }
-}
-
-function messageOf(error: unknown): string {
-  const message = isRecord(error) || error instanceof Error ? (error as { message?: unknown }).message : ''
-  if (typeof message !== 'string' || message === '') return '指令执行失败'
-  return refusalMessage(message) ?? message
 }

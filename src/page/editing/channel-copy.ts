@@ -7,6 +7,7 @@ import {
   isAudioTrack,
   type Track,
 } from '#shared/show/records'
+import { failureText } from '#shared/text/failure-text'
 import type { Player } from '../player/player'
 import { patchProjects } from '../player/shows/library-edits'
 
@@ -98,8 +99,7 @@ export function createChannelCopy(player: Player) {
         error: '',
       }
     } catch (error) {
-      const message = error instanceof Error ? error.message : ''
-      if (!running.canceled) end = { progress: '', error: message || '声道检测失败，请重试' }
+      if (!running.canceled) end = { progress: '', error: failureText(error) || '声道检测失败，请重试' }
     } finally {
       for (const stop of stops) stop()
       task = null

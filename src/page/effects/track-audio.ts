@@ -1,9 +1,9 @@
 import { type Observable, observable } from '#shared/observable'
 import { isAudioTrack } from '#shared/show/records'
+import { failureText } from '#shared/text/failure-text'
 import { fill } from '#shared/text/fill'
 import { clamp } from '#shared/values'
 import type { CardPatch } from '../media/card-checks'
-import { failureText } from '../media/import/failure-text'
 import type { Player } from '../player/player'
 import {
   analyzeLibrary,

@@ -1,6 +1,7 @@
 import { EMPTY_CATALOG, normalizeLyricsCatalog } from '#shared/lyrics/catalog'
 import type { LyricsCatalog } from '#shared/lyrics/records'
 import { type Observable, observable } from '#shared/observable'
+import { failureText } from '#shared/text/failure-text'
 import { isRecord } from '#shared/values'
 import type { Player } from '../player/player'
 
@@ -32,8 +33,6 @@ function wholeCatalog(given: unknown, failure: string): LyricsCatalog {
   if (!Array.isArray(entries) || entries.length !== catalog.entries.length) throw new Error(failure)
   return catalog
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : '')
 
 /** The lyrics that were imported on this computer, and the switch for showing any. */
 export function createLyricsLibrary({ desktop, env, store, scope }: Player): LyricsLibrary {
@@ -78,7 +77,7 @@ export function createLyricsLibrary({ desktop, env, store, scope }: Player): Lyr
         set({ catalog, saving: false })
         return !scope.ended
       } catch (error) {
-        set({ saving: false, error: messageOf(error) || '歌词库保存失败，请重试' })
+        set({ saving: false, error: failureText(error) || '歌词库保存失败，请重试' })
         return false
       }
     },

@@ -1,5 +1,6 @@
 import { type PlayableAudio, preservePlayableOriginal } from '#shared/media/compatibility'
 import type { AudioTrack } from '#shared/show/records'
+import { failureText } from '#shared/text/failure-text'
 import { clamp } from '#shared/values'
 import { isUnconfirmedAudioError } from './audio-errors'
 
@@ -26,6 +27,6 @@ export const isUnconfirmed = ({ status, error }: Pick<AudioTrack, 'status' | 'er
 export function failedCheck(error: unknown): { status: 'checking' | 'error'; error: string } {
   return {
     status: isUnconfirmedAudioError(error) ? 'checking' : 'error',
-    error: (error instanceof Error && error.message) || CHECK_UNFINISHED,
+    error: failureText(error) || CHECK_UNFINISHED,
   }
 }

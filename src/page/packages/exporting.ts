@@ -6,8 +6,9 @@ import type {
 } from '#shared/packages/records'
 import type { GeneralSettings } from '#shared/packages/settings'
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
+import { failureText } from '#shared/text/failure-text'
 import { patched } from '#shared/values'
-import { type Packaging, showPackageErrorMessage } from './packaging'
+import type { Packaging } from './packaging'
 import { CLOSED } from './state'
 
 const WITHOUT_LEVELS: Partial<AudioTrack> = {
@@ -98,7 +99,7 @@ export function createExports({ player, set, fail, occupied, run }: Packaging): 
           )
           if (!signal.aborted) set({ preview: { key: `export-${env.wallClock()}`, projects, sections } })
         } catch (error) {
-          if (!signal.aborted) fail(showPackageErrorMessage(error) || '无法读取演出内容，请重试。')
+          if (!signal.aborted) fail(failureText(error) || '无法读取演出内容，请重试。')
         }
       })
     },
@@ -120,7 +121,7 @@ export function createExports({ player, set, fail, occupied, run }: Packaging): 
           ops.notify(`已完整导出 ${projectCount} 个演出，共 ${trackCount} 首音乐`)
         } catch (error) {
           if (signal.aborted) return
-          const reason = showPackageErrorMessage(error)
+          const reason = failureText(error)
           ops.notify(reason ? `演出导出失败：${reason}` : '演出导出失败，请检查磁盘空间', 'error')
         }
       })
@@ -145,7 +146,7 @@ export function createExports({ player, set, fail, occupied, run }: Packaging): 
           close()
         } catch (error) {
           if (signal.aborted) return close()
-          const reason = showPackageErrorMessage(error)
+          const reason = failureText(error)
           set({ mode: 'export' })
           fail(
             reason ? `音乐文件夹导出失败：${reason}` : '音乐文件夹导出失败，请检查磁盘空间和保存位置权限。',

@@ -7,9 +7,10 @@ import { MAX_SCHEDULE_RULES, type ScheduleSettings } from '#shared/schedule/reco
 import { isAudioTrack, type Project } from '#shared/show/records'
 import { normalizeGridDimension } from '#shared/show/saved/grid-dimension'
 import { isValidUiScale } from '#shared/show/saved/saved-form'
+import { failureText } from '#shared/text/failure-text'
 import type { OutputEffects } from '../effects/output-fx'
 import { restoreProject } from '../player/shows/restore'
-import { type Packaging, showPackageErrorMessage } from './packaging'
+import type { Packaging } from './packaging'
 import type { TransferSession } from './transfer-session'
 
 /** Sections that change settings of this computer; the others come with the cards. */
@@ -168,7 +169,7 @@ export function createImports(
           token = previewToken
           set({ preview: { key: previewToken, fileName, projects, sections } })
         } catch (error) {
-          if (!signal.aborted) fail(showPackageErrorMessage(error) || '演出包读取失败，请重新选择文件。')
+          if (!signal.aborted) fail(failureText(error) || '演出包读取失败，请重新选择文件。')
         }
       })
     },
@@ -188,7 +189,7 @@ export function createImports(
           if (!answer.canceled) await merge(answer, session)
         } catch (error) {
           if (session.signal.aborted) return
-          const reason = showPackageErrorMessage(error) || '演出导入失败，压缩包可能已损坏'
+          const reason = failureText(error) || '演出导入失败，压缩包可能已损坏'
           if (!token) return ops.notify(`演出导入失败：${reason}`, 'error')
           const { preview } = state.get()
           // What was not wanted must not come with the next attempt.

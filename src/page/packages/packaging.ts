@@ -1,6 +1,5 @@
 import { observable } from '#shared/observable'
 import type { ShowTransferProgress } from '#shared/packages/records'
-import { refusalMessage } from '#shared/text/refusal-prefix'
 import type { Player } from '../player/player'
 import { INITIAL, type PackagesState } from './state'
 import { createTransferSession, type TransferSession } from './transfer-session'
@@ -22,12 +21,6 @@ export interface Packaging {
 }
 
 type Work = NonNullable<PackagesState['work']>
-
-/** What went wrong, in the desktop half's own words; empty when it has none. */
-export function showPackageErrorMessage(error: unknown): string {
-  if (!(error instanceof Error)) return ''
-  return refusalMessage(error.message) ?? error.message
-}
 
 export function createPackaging(player: Player): Packaging {
   const { desktop, scope, endings, ops } = player

@@ -1,5 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import './failure.css'
+import { failureText } from '#shared/text/failure-text'
 import { Button } from '../controls/button'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import { t } from '../text/i18n'
@@ -36,7 +37,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
           <p className="eyebrow">{t('界面异常')}</p>
           <h1 className="title">{t('播放器界面遇到问题')}</h1>
           <p>{t('播放器界面需要恢复。请确认现场音频状态后重试；若问题持续，请保留此画面并联系技术支持。')}</p>
-          <code>{(failure instanceof Error && failure.message) || String(failure)}</code>
+          <code>{failureText(failure) || String(failure)}</code>
           <div className="row">
             <Button look="primary" onClick={() => this.setState({ caught: null })}>
               {t('重新加载界面')}

@@ -1,4 +1,5 @@
 import { remoteTextCues } from '#shared/stage/text-cues'
+import { failureText } from '#shared/text/failure-text'
 import type { Player } from '../player/player'
 import { sendWithMusic } from './assistant/automatic'
 import { StageAssistantStore } from './assistant/delivery'
@@ -26,7 +27,7 @@ export function createStage(player: Player) {
       try {
         assistant.send(remoteTextCues(ids.flatMap((id) => library.track(id) ?? [])))
       } catch (error) {
-        ops.notify(error instanceof Error ? error.message : '台助提示发送失败，请重试', 'error')
+        ops.notify(failureText(error) || '台助提示发送失败，请重试', 'error')
       }
     },
   }

@@ -2,9 +2,9 @@ import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { isRequestId } from '#shared/identifiers'
 import { isRecord } from '#shared/values'
+import { errorCode } from '../../storage/files'
 import type { Log, StateStorage } from '../../storage/state-storage'
 import { t } from '../../text/localization'
-import { errorCode } from '../jobs/errors'
 
 const MAX_RECORDS = 2000
 const WRITE_SPACING_MS = 1000

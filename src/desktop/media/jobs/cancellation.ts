@@ -1,4 +1,5 @@
-import { errorCode, MediaError } from './errors'
+import { errorCode } from '../../storage/files'
+import { MediaError } from './errors'
 
 /** One error for every cancelled media job, whatever it did. */
 export function abortError(signal?: AbortSignal): MediaError {

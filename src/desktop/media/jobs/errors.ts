@@ -1,4 +1,5 @@
 import { type AudioFailure, MEDIA_ERROR_CODES, type MediaErrorCode } from '#shared/media/records'
+import { errorCode } from '../../storage/files'
 import { t } from '../../text/localization'
 
 /** What can be wrong with a job; only the codes of `MEDIA_ERROR_CODES` reach the page as they are. */
@@ -33,11 +34,6 @@ export class MediaError extends Error {
 
 export function audioError(message: string, code?: JobErrorCode, cause?: unknown): MediaError {
   return new MediaError(message, code, cause)
-}
-
-export function errorCode(error: unknown): string | undefined {
-  const code = (error as { code?: unknown } | null)?.code
-  return typeof code === 'string' ? code : undefined
 }
 
 /** Waits for a killed tool that is still running, so that nobody reports or cleans up before it is gone. */

@@ -1,9 +1,10 @@
 import { appendFileSync } from 'node:fs'
 import { lstat, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isMissing } from '../../storage/files'
 import { stillRuns } from '../../system/process-facts.mjs'
 import { abortable, isCanceled, throwIfAborted } from './cancellation'
-import { audioError, errorCode, MediaError } from './errors'
+import { audioError, MediaError } from './errors'
 import { type OutputRoom, outputRoom } from './output-room'
 
 /** Lies in every folder that a tool may still write into; a start clears such a folder once the tool is gone. */
@@ -136,6 +137,6 @@ async function mayBeWritten(folder: string): Promise<boolean> {
     const running = await Promise.all(writers.map(({ id, since }) => stillRuns(id, since)))
     return writers.length === 0 || running.includes(true)
   } catch (error) {
-    return errorCode(error) !== 'ENOENT'
+    return !isMissing(error)
   }
 }

@@ -1,7 +1,7 @@
 import { lstat, readdir, rm, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isMissing } from '../../storage/files'
 import type { Log } from '../../storage/state-storage'
-import { errorCode } from '../jobs/errors'
 import { endAudioWriters, OWNER_MARKER } from '../jobs/work-folders'
 
 const UUID = '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}'
@@ -29,7 +29,7 @@ export async function cleanupTemporaryMedia(
     try {
       await work()
     } catch (error) {
-      if (errorCode(error) === 'ENOENT') return
+      if (isMissing(error)) return
       counts.failed += 1
       log('清理上次中断的临时素材失败，已保留文件', error)
     }

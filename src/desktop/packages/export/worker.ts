@@ -2,6 +2,7 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PackageSummary, ShowExportContent } from '#shared/packages/records'
+import { thrownText } from '#shared/text/failure-text'
 import { setLocale } from '../../text/localization'
 import { buildShowExport } from '../content/build'
 import type { StepProgress } from '../format/step-progress'
@@ -38,7 +39,7 @@ process.on('message', (message: ToWorker) => {
   staging = message.stagingDirectory
   exportShow(pieces.splice(0).join(''), message).then(
     (result) => tell({ type: 'result', result }),
-    (error) => tell({ type: 'failure', message: error instanceof Error ? error.message : String(error) }),
+    (error) => tell({ type: 'failure', message: thrownText(error) }),
   )
 })
 

@@ -1,6 +1,6 @@
 import { clearedLoudness, type LoudnessFields } from '#shared/effects/loudness-fields'
 import type { AudioTrack } from '#shared/show/records'
-import { failureText } from '../../media/import/failure-text'
+import { failureText } from '#shared/text/failure-text'
 import { change, current, type LoudnessWork, statusOf } from './work'
 
 type Measured = LoudnessFields | { readonly failure: string }

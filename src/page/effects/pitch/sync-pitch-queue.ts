@@ -1,10 +1,10 @@
 import { LOUDNESS_FIELDS, type LoudnessFields } from '#shared/effects/loudness-fields'
 import { preservePlayableOriginal } from '#shared/media/compatibility'
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
+import { failureText } from '#shared/text/failure-text'
 import { fill } from '#shared/text/fill'
 import { patched } from '#shared/values'
 import type { CardPatch } from '../../media/card-checks'
-import { failureText } from '../../media/import/failure-text'
 import type { Player } from '../../player/player'
 
 const KEPT_ASSETS = 64

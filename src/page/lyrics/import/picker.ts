@@ -8,6 +8,7 @@ import {
   PICKER_EXPIRED,
 } from '#shared/lyrics/import'
 import { type Observable, observable } from '#shared/observable'
+import { failureText } from '#shared/text/failure-text'
 
 export interface PickerState {
   /** The folder that is shown; null while no browser is open. */
@@ -46,8 +47,6 @@ interface PickerOptions {
 
 const CLOSED = { directory: null, locations: [], location: '', selected: [] } as const
 
-const messageOf = (error: unknown) => (error instanceof Error && error.message) || '歌词导入失败'
-
 /** The folder browser behind the import button. It holds one session of the desktop half at a time. */
 export function createImportPicker({ bridge, disabled, onImported }: PickerOptions): ImportPicker {
   const state = observable<PickerState>({ ...CLOSED, busy: false, error: '' })
@@ -71,7 +70,7 @@ export function createImportPicker({ bridge, disabled, onImported }: PickerOptio
       await work(isCurrent)
     } catch (error) {
       if (!isCurrent()) return
-      const message = messageOf(error)
+      const message = failureText(error) || '歌词导入失败'
       failed?.(message)
       set({ error: message })
     } finally {

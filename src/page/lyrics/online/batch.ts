@@ -2,6 +2,7 @@ import type { LyricBindingChange } from '#shared/lyrics/bindings'
 import { type OnlineLyricsQuery, RATE_LIMITED, type SongTags } from '#shared/lyrics/online'
 import type { LyricsDocument } from '#shared/lyrics/records'
 import type { AudioTrack } from '#shared/show/records'
+import { thrownText } from '#shared/text/failure-text'
 import { clamp } from '#shared/values'
 import type { PageEnv } from '../../env'
 import { alternateOnlineLyricsQuery, matchedOnlineLyric } from './candidates'
@@ -59,8 +60,6 @@ const GROUP = { changes: 4, misses: 16 }
 
 const PAUSE = new RegExp(RATE_LIMITED.replace('{0}', '(\\d+)'))
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
-
 function waitForSlot(ms: number, { signal, env }: BatchOptions): Promise<void> {
   return new Promise((resolve) => {
     if (ms <= 0 || signal.aborted) return resolve()
@@ -110,7 +109,7 @@ class OnlineBatch {
         if (signal.aborted) break
         this.#count('failed')
         failuresInRow += 1
-        if (failuresInRow === 2 || /稍后|请求过多/.test(messageOf(error))) {
+        if (failuresInRow === 2 || /稍后|请求过多/.test(thrownText(error))) {
           await this.#handOver()
           report(this.#progress)
           throw error
@@ -160,7 +159,7 @@ class OnlineBatch {
     try {
       return await transport.search(query)
     } catch (error) {
-      const [, seconds] = PAUSE.exec(messageOf(error)) ?? []
+      const [, seconds] = PAUSE.exec(thrownText(error)) ?? []
       if (seconds === undefined || isRetry || signal.aborted) throw error
       const retryAfter = clamp(Number(seconds), 1, LONGEST_PAUSE)
       report({ ...this.#progress, retryAfter })

@@ -1,7 +1,7 @@
 import type { DesktopBridge } from '#shared/bridge/table'
 import type { LyricBindingChange } from '#shared/lyrics/bindings'
 import { type Observable, observable } from '#shared/observable'
-import { refusalMessage } from '#shared/text/refusal-prefix'
+import { failureText } from '#shared/text/failure-text'
 import type { PageEnv } from '../../env'
 import {
   matchOnlineBatch,
@@ -177,8 +177,7 @@ export function createOnlineMatching({ bridge, env, commit }: MatchingOptions): 
         })
       } catch (error) {
         if (!isShown() || signal.aborted) return
-        const text = error instanceof Error ? error.message : ''
-        set({ message: refusalMessage(text) ?? (text || '在线歌词服务未完成请求') })
+        set({ message: failureText(error) || '在线歌词服务未完成请求' })
       } finally {
         signal.removeEventListener('abort', close)
         await bridge.close(batch).catch(() => {})

@@ -2,8 +2,9 @@ import { useCallback, useMemo, useState } from 'react'
 import { mergeLyricsCatalog } from '#shared/lyrics/catalog'
 import type { LyricsImportFailure, LyricsImportResult } from '#shared/lyrics/import'
 import { type LyricsDocument, MAX_OFFSET_MS } from '#shared/lyrics/records'
+import { failureText } from '#shared/text/failure-text'
 import { clamp } from '#shared/values'
-import { nameFailures } from '../../media/import/failure-text'
+import { nameFailures } from '../../media/import/name-failures'
 import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { useLyricsLibrary } from '../use-lyrics'
@@ -81,7 +82,7 @@ export function useLyricsPage() {
       try {
         await takeIn(result)
       } catch (failure) {
-        setProblem(t((failure instanceof Error && failure.message) || '歌词导入失败'))
+        setProblem(t(failureText(failure) || '歌词导入失败'))
       } finally {
         setImporting(false)
       }

@@ -1,8 +1,8 @@
-import { nameFailures } from './failure-text'
 import type { ImportHost, ImportProgress } from './import-host'
 import { copied } from './import-progress'
 import { ImportRun } from './import-run'
 import { createAudioImportSession } from './import-session'
+import { nameFailures } from './name-failures'
 
 /** The window's one place for an import: taken by its beginning, free again when its end is confirmed. */
 export interface CurrentImport {

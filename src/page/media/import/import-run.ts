@@ -1,7 +1,7 @@
-import type { FileFailure } from './failure-text'
 import type { ImportHost, ImportProgress } from './import-host'
 import { type ImportCounts, NO_COUNTS } from './import-progress'
 import type { AudioImportSession } from './import-session'
+import type { FileFailure } from './name-failures'
 
 /** The import that is under way, from its first request to its confirmed end. */
 export class ImportRun {

@@ -2,6 +2,7 @@ import type { Stop } from '#shared/scope'
 import type { NavigationScope } from '#shared/show/order/navigation'
 import { stageAssistantNotesAfter } from '#shared/stage/assistant'
 import { remoteTextCues } from '#shared/stage/text-cues'
+import { failureText } from '#shared/text/failure-text'
 import type { Player } from '../../player/player'
 import type { StageAssistantStore } from './delivery'
 
@@ -30,7 +31,7 @@ export function sendWithMusic(player: Player, store: StageAssistantStore): void 
     try {
       store.send(remoteTextCues([...new Set(notes)]))
     } catch (error) {
-      ops.notify(error instanceof Error ? error.message : '台助提示发送失败，请手动重试', 'error')
+      ops.notify(failureText(error) || '台助提示发送失败，请手动重试', 'error')
     }
   }
 

@@ -1,5 +1,6 @@
 import { CARRIER, FILE_PATHS, pack, packArguments, unpack } from '#shared/host/messages'
 import { cutText } from '#shared/text/cut'
+import { thrownText } from '#shared/text/failure-text'
 import type { Asker, HostBridge, PageId } from '../../host'
 import type { Session } from '../browser/connection'
 import type { Scripts } from '../scripts'
@@ -97,7 +98,7 @@ export class BridgeEnd {
       const value = await this.#ask(asker, channel, args)
       this.#post(link, pack(['answer', id], value))
     } catch (error) {
-      this.#post(link, pack(['refused', id], error instanceof Error ? error.message : String(error)))
+      this.#post(link, pack(['refused', id], thrownText(error)))
     }
   }
 
