@@ -1,7 +1,6 @@
 import { memo, useEffect, useRef } from 'react'
+import { twoDigits } from '#shared/text/time'
 import { useWindowVisible } from '../windows/window-visibility'
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** Hours and minutes, and seconds when asked, on the 24-hour clock. */
 export function formatClock(time: Date, showSeconds = false): string {

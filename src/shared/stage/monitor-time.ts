@@ -1,4 +1,4 @@
-import { pair } from '../text/time'
+import { twoDigits } from '../text/time'
 
 /** 1.001 * 1000 is a little less than 1001. */
 const HAIR = 1e-7
@@ -11,7 +11,7 @@ export function formatMonitorTime(seconds: number, precise = false): string {
   const ms = Math.floor(Math.max(0, seconds) * 1000 + HAIR)
   const whole = Math.floor(ms / 1000)
   const hours = Math.floor(whole / 3600)
-  const text = `${hours > 0 ? `${hours}:` : ''}${pair(Math.floor(whole / 60) % 60)}:${pair(whole % 60)}`
+  const text = `${hours > 0 ? `${hours}:` : ''}${twoDigits(Math.floor(whole / 60) % 60)}:${twoDigits(whole % 60)}`
   return precise ? `${text}.${String(ms % 1000).padStart(3, '0')}` : text
 }
 

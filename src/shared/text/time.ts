@@ -1,11 +1,11 @@
 /** A number of at least two figures. */
-export const pair = (value: number) => String(value).padStart(2, '0')
+export const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** "mm:ss" of the whole seconds; minutes go past 59. */
 export function formatTime(seconds: number): string {
   if (!Number.isFinite(seconds) || seconds < 0) return '--:--'
   const whole = Math.floor(seconds)
-  return `${pair(Math.floor(whole / 60))}:${pair(whole % 60)}`
+  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`
 }
 
 /** Like `formatTime`, with hundredths when precise. */
@@ -14,13 +14,13 @@ export function formatPlaybackTime(seconds: number, precise = false): string {
   if (!Number.isFinite(seconds) || seconds < 0) return '--:--.--'
   // 1.15 * 100 is a little less than 115.
   const hundredths = Math.floor(seconds * 100 + 1e-7)
-  return `${formatTime(Math.floor(hundredths / 100))}.${pair(hundredths % 100)}`
+  return `${formatTime(Math.floor(hundredths / 100))}.${twoDigits(hundredths % 100)}`
 }
 
 /** Date and time of day where the program runs: "2026-01-31 20:15". */
 export function formatMoment(time: Date): string {
-  const day = [time.getFullYear(), pair(time.getMonth() + 1), pair(time.getDate())].join('-')
-  return `${day} ${pair(time.getHours())}:${pair(time.getMinutes())}`
+  const day = [time.getFullYear(), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-')
+  return `${day} ${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`
 }
 
 /** 16.1 - 1.1 is a little more than 15: such a hair must not cost a step of a clock. */

@@ -1,6 +1,7 @@
 import { Fragment } from 'react'
 import './picker.css'
 import type { OutputFx } from '#shared/audio/output-fx'
+import { twoDigits } from '#shared/text/time'
 import { MARK, marked } from '../../marks'
 import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
@@ -12,8 +13,6 @@ import { type EffectId, effectIsActive, type FxEdit, OUTPUT_EFFECTS, type Output
 
 const PROCESSORS = OUTPUT_EFFECTS.filter((effect) => !effect.readOnly)
 const ANALYSERS = OUTPUT_EFFECTS.filter((effect) => effect.readOnly)
-
-const slot = (at: number) => String(at + 1).padStart(2, '0')
 
 /** The chain of the programme output: what it passes, what of it is on, and the way to each panel. */
 export function ProFxPicker() {
@@ -54,13 +53,13 @@ export function ProFxPicker() {
             <Fragment key={id}>
               →
               <span className={effectIsActive(value, id) ? 'active' : undefined}>
-                {slot(at)} {t(title)}
+                {twoDigits(at + 1)} {t(title)}
               </span>
             </Fragment>
           ))}
           →<span>{t('主输出')}</span>
         </p>
-        {PROCESSORS.map((effect, at) => card(effect, slot(at)))}
+        {PROCESSORS.map((effect, at) => card(effect, twoDigits(at + 1)))}
       </section>
       <section aria-label={t('独立分析工具')}>
         <h2>{t('独立分析工具')}</h2>

@@ -1,4 +1,5 @@
 import { type CSSProperties, useState } from 'react'
+import { twoDigits } from '#shared/text/time'
 import { Button } from '../../controls/button'
 import { TextField } from '../../controls/field'
 import { Slider } from '../../controls/slider'
@@ -98,7 +99,7 @@ export function PaletteEditor({ title, detail, colors, defaults, onChange }: Pal
             aria-pressed={at === selected}
             onClick={() => setSelected(at)}
           >
-            {`${at + 1}`.padStart(2, '0')}
+            {twoDigits(at + 1)}
           </button>
         ))}
       </div>

@@ -1,3 +1,4 @@
+import { twoDigits } from '#shared/text/time'
 import { Icon } from '../../controls/icon'
 import { t } from '../../text/i18n'
 import { GUIDE_TOPICS } from './guide-topics'
@@ -9,7 +10,7 @@ export function UserGuide() {
       {GUIDE_TOPICS.map(({ title, text }, at) => (
         <details key={title}>
           <summary>
-            <span className="soft figure">{`${at + 1}`.padStart(2, '0')}</span>
+            <span className="soft figure">{twoDigits(at + 1)}</span>
             <strong>{t(title)}</strong>
             <Icon name="down" />
           </summary>

@@ -2,6 +2,7 @@ import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { isPlayable } from '#shared/show/order/standby'
 import { isAudioTrack, type Track } from '#shared/show/records'
+import { twoDigits } from '#shared/text/time'
 
 /** Times in seconds. */
 export interface ShowDurationSummary {
@@ -58,5 +59,5 @@ const cueSeconds = (track: Track) => cueEnd(track) - cueStart(track)
 export function durationClock(seconds: number): string {
   const whole = Math.round(atLeastZero(seconds))
   const parts = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
-  return parts.map((part) => String(part).padStart(2, '0')).join(':')
+  return parts.map(twoDigits).join(':')
 }

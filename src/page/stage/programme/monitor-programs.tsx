@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { ProgramTrack } from '#shared/show/records'
 import './monitor-programs.css'
+import { twoDigits } from '#shared/text/time'
 import { Button } from '../../controls/button'
 import { Dialog } from '../../controls/surfaces/dialog'
 import { cueDocumentStyle } from '../../editing/text/cue-style'
@@ -50,7 +51,7 @@ function Choice({ programs, onChoose }: ChoiceProps) {
       <p className="soft">{t('选择节目单')}</p>
       {programs.map((program, at) => (
         <Button key={program.id} onClick={() => onChoose(program.id)}>
-          {`${String(at + 1).padStart(2, '0')}  ${nameOf(program)} ↗`}
+          {`${twoDigits(at + 1)}  ${nameOf(program)} ↗`}
         </Button>
       ))}
     </div>
