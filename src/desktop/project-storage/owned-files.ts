@@ -4,7 +4,7 @@ import { lstat, readdir } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { isRecord } from '#shared/values'
 import { isMissing } from '../storage/files'
-import { backupOf, type StateStorage } from '../storage/state-storage'
+import type { StateStorage } from '../storage/state-storage'
 import { t } from '../text/localization'
 
 const FOLDERS = new Set(['media', 'waveform-details', 'pro-audio', 'pro-remote', 'song-inbox'])
@@ -116,5 +116,3 @@ export async function exists(path: string): Promise<boolean> {
     throw error
   }
 }
-
-export const withBackup = (file: string): readonly string[] => [file, backupOf(file)]

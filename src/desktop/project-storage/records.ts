@@ -7,7 +7,7 @@ export const EDITION = 'pro'
 /** In each stage and store: whose it is, and whether it is whole. */
 export const MARKER = '.ombrix-project-store.json'
 
-export const STORAGE_MODES = ['default', 'install'] as const
+const STORAGE_MODES = ['default', 'install'] as const
 /** In the user's own data folder, or beside the installed program. */
 export type StorageMode = (typeof STORAGE_MODES)[number]
 export const isMode = (value: unknown): value is StorageMode => STORAGE_MODES.some((mode) => mode === value)

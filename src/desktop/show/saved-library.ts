@@ -7,7 +7,7 @@ import { t } from '../text/localization'
 import { keepRefusedVersion, versionOf } from './refused-versions'
 import { createMediaIdReader } from './saved-media-ids'
 
-export const STATE_VERSION = 1
+const STATE_VERSION = 1
 /** The largest library accepted, in UTF-8 bytes of its own text. */
 export const MAX_STATE_BYTES = 50 * 1024 * 1024
 

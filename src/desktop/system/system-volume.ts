@@ -5,7 +5,7 @@ import type { SystemVolume } from '#shared/system/bridge'
 export type RunScript = (line: string) => Promise<string>
 
 /** Runs one line in the scripting tool of macOS. */
-export const runAppleScript: RunScript = async (line) => {
+const runAppleScript: RunScript = async (line) => {
   const { stdout } = await promisify(execFile)('/usr/bin/osascript', ['-e', line], {
     timeout: 8000,
     maxBuffer: 1024,

@@ -12,7 +12,7 @@ const SETTLE_MS = 80
 const NOTICEABLE = 0.005
 
 /** The page's zoom on a screen so large that plain sizes would be unreadable from the desk; 1 is 100 percent. */
-export function calculateAdaptiveZoom(width: number, height: number): number {
+function calculateAdaptiveZoom(width: number, height: number): number {
   const room = Math.min(width / PLAIN.width, height / PLAIN.height)
   return Math.min(LARGEST, Math.max(1, room))
 }

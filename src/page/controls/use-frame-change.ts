@@ -8,7 +8,7 @@ interface Pending<Value> {
 }
 
 /** Hands on the newest of the values that come between two frames. */
-export function createFrameChange<Value>(receive: (value: Value) => void) {
+function createFrameChange<Value>(receive: (value: Value) => void) {
   let pending: Pending<Value> | null = null
 
   function take(): Pending<Value> | null {

@@ -23,7 +23,7 @@ const KEPT_EVENTS = 500
 const SEND_AFTER_MS = 1000
 
 /** The page's own record of what happened: the newest events, also sent to the desktop side once a second. */
-export function createDiagnostics({ wallClock, timer, desktop }: DiagnosticsHost) {
+function createDiagnostics({ wallClock, timer, desktop }: DiagnosticsHost) {
   const kept: DiagnosticEvent[] = []
   let unsent: DiagnosticEvent[] = []
 

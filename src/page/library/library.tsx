@@ -30,14 +30,14 @@ import { useStableEvents } from './use-stable-events'
 export { EVENT_KEYS } from './props'
 
 /** An absent list must not look like a new one at every drawing. */
-export const NO_STANDBY_STATUSES: readonly StandbyPlaybackStatus[] = []
+const NO_STANDBY_STATUSES: readonly StandbyPlaybackStatus[] = []
 
 /** The board and the list of cue cards, between sidebar and inspector. It shows, and reports what was asked for. */
 export function Library(props: LibraryProps) {
   return <MemoLibrary {...useStableEvents(props, EVENT_KEYS)} />
 }
 
-export const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
+const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
   const { visible, activeProject, search, sortMode, columns, gridRows, showLocked } = props
   const preferences = useUiPreferences()
   const isList = preferences.libraryView === 'list'

@@ -30,7 +30,7 @@ const view = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset,
 const fourCC = (bytes: Uint8Array, offset = 0) => String.fromCharCode(...bytes.subarray(offset, offset + 4))
 
 /** None: not a kind of PCM that is read here. */
-export function pcmFormat(bytes: Uint8Array, littleEndian: boolean): WavPcmFormat | null {
+function pcmFormat(bytes: Uint8Array, littleEndian: boolean): WavPcmFormat | null {
   if (bytes.length < 16) return null
   const fields = view(bytes)
   let tag = fields.getUint16(0, littleEndian)

@@ -19,7 +19,7 @@ const WITHOUT_LEVELS: Partial<AudioTrack> = {
 }
 
 /** The shows without what a preview doesn't need: waveforms are most of their size. */
-export function compactShowExportProjects(projects: readonly Project[]): readonly Project[] {
+function compactShowExportProjects(projects: readonly Project[]): readonly Project[] {
   return projects.map((project) => ({
     ...project,
     tracks: project.tracks.map((card) =>
@@ -29,7 +29,7 @@ export function compactShowExportProjects(projects: readonly Project[]): readonl
 }
 
 /** The shows as one text, which the desktop half hands on without reading it. */
-export function createShowExportPayload({
+function createShowExportPayload({
   projects,
   general,
 }: ShowExportContent): Omit<ShowExportPayload, 'transferId'> {

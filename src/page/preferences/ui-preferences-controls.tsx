@@ -31,7 +31,7 @@ export function UiPreferencesControls() {
   )
 }
 
-export function ThemePicker() {
+function ThemePicker() {
   const { theme } = useUiPreferences()
   return (
     <Select

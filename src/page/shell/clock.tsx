@@ -3,7 +3,7 @@ import { twoDigits } from '#shared/text/time'
 import { useWindowVisible } from '../windows/window-visibility'
 
 /** Hours and minutes, and seconds when asked, on the 24-hour clock. */
-export function formatClock(time: Date, showSeconds = false): string {
+function formatClock(time: Date, showSeconds = false): string {
   const parts = [time.getHours(), time.getMinutes(), ...(showSeconds ? [time.getSeconds()] : [])]
   return parts.map(twoDigits).join(':')
 }

@@ -26,7 +26,7 @@ const NOTHING: WaveformEnvelope = { peak: '', top: MIDDLE, bottom: MIDDLE }
 const SILENT = { peak: new Float32Array() }
 
 /** The detail's levels, linear from 0 to 1; none when it can't be read. */
-export function decodeWaveformDetail(detail: Pick<WaveformDetail, 'bins' | 'peak'>): { peak: Float32Array } {
+function decodeWaveformDetail(detail: Pick<WaveformDetail, 'bins' | 'peak'>): { peak: Float32Array } {
   const key = `${detail.bins}|${detail.peak}`
   const known = decoded.get(key)
   if (known) return known

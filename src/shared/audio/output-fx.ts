@@ -66,7 +66,7 @@ const BAND_TYPES: Record<EqBandId, readonly EqBandType[]> = {
   high: OUTER_TYPES,
 }
 
-export const TUBE_PARAMETER_KEYS = ['drive', 'warmth', 'mix', 'outputDb'] as const
+const TUBE_PARAMETER_KEYS = ['drive', 'warmth', 'mix', 'outputDb'] as const
 
 export const TUBE_PRESETS = [
   { id: 'light', label: '轻微染色', drive: 3, warmth: 20, mix: 20, outputDb: 0 },
@@ -76,7 +76,7 @@ export const TUBE_PRESETS = [
 export type TubePresetId = (typeof TUBE_PRESETS)[number]['id']
 
 /** A finite number within its limits; anything else gives the fallback as it is. */
-export function finiteClamp(value: unknown, low: number, high: number, fallback: number): number {
+function finiteClamp(value: unknown, low: number, high: number, fallback: number): number {
   if (typeof value !== 'number' || !Number.isFinite(value)) return fallback
   return Math.min(high, Math.max(low, value))
 }
@@ -110,7 +110,7 @@ export function getEqBand(fx: OutputFx, band: EqBandId, sampleRate = DEFAULT_SAM
   return normalizeEqBand(fx.eq.bands[band], band, sampleRate)
 }
 
-export function normalizeTubeFx(input: unknown): TubeFx {
+function normalizeTubeFx(input: unknown): TubeFx {
   const tube = recordOf(input)
   return {
     enabled: tube.enabled === true,

@@ -32,7 +32,7 @@ export interface CueQuickPhrasesDocument extends CueQuickPhrasesState {
 
 export const MAX_PHRASES = 32
 /** Of one phrase, in characters as a reader counts them. */
-export const MAX_TEXT_CHARACTERS = 20
+const MAX_TEXT_CHARACTERS = 20
 export const MAX_STORAGE_BYTES = 16384
 /** Of a phrase before it is cleaned, in UTF-16 units. */
 const MAX_RAW_TEXT = 1024
@@ -44,7 +44,7 @@ export const DEFAULT_CUE_QUICK_PHRASES: readonly Phrase[] = PHRASE_KINDS.flatMap
 )
 
 /** A copy that nobody can change, with the fields of a library alone. */
-export function freezeState({ phrases, collapsed }: CueQuickPhrasesState): CueQuickPhrasesState {
+function freezeState({ phrases, collapsed }: CueQuickPhrasesState): CueQuickPhrasesState {
   return Object.freeze({
     phrases: Object.freeze(phrases.map(({ id, text, kind }) => Object.freeze({ id, text, kind }))),
     collapsed,

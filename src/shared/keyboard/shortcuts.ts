@@ -71,7 +71,7 @@ export const MODIFIER_ORDER = ['Mod', 'Alt', 'Shift'] as const
 export type Modifier = (typeof MODIFIER_ORDER)[number]
 
 /** The modifier sets that are tried in turn when a default chord is taken. */
-export const MODIFIER_OPTIONS: readonly (readonly Modifier[])[] = [
+const MODIFIER_OPTIONS: readonly (readonly Modifier[])[] = [
   [],
   ['Alt'],
   ['Mod', 'Alt'],
@@ -123,7 +123,7 @@ export function shortcutActionForEvent(event: KeyPress, shortcuts: ShortcutMap):
 }
 
 /** The chord with each modifier set added to its own, in the order in which free ones are looked for. */
-export function shortcutAlternatives(chord: ShortcutChord): ShortcutChord[] {
+function shortcutAlternatives(chord: ShortcutChord): ShortcutChord[] {
   const pieces = chord.split('+')
   const base = pieces.pop() ?? ''
   return MODIFIER_OPTIONS.map((option) =>

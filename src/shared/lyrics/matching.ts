@@ -8,7 +8,7 @@ const TRACK_NUMBER = /^\d{1,3}[\s._、-]+/
 const SEPARATORS = /[\s\-\u2010\u2011–—_.,，。·]+/g
 
 /** What is left of a name when folder, ending, track number and separators don't count. */
-export function matchKey(text: string): string {
+function matchKey(text: string): string {
   return fileNameOf(text)
     .normalize('NFKC')
     .toLowerCase()

@@ -35,7 +35,7 @@ export type MediaLink = Pick<
   | 'loudnessAnalysisStatus'
 >
 
-export function isCompatibilityPlayback(value: unknown): value is CompatibilityPlayback {
+function isCompatibilityPlayback(value: unknown): value is CompatibilityPlayback {
   if (typeof value !== 'object' || value === null || Object.keys(value).length !== 3) return false
   const { version, originalMediaId, mediaId } = value as Partial<CompatibilityPlayback>
   return version === 1 && isMediaId(originalMediaId) && isMediaId(mediaId) && originalMediaId !== mediaId

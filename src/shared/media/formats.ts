@@ -36,7 +36,7 @@ export const VIDEO_DEMUXERS: Readonly<Record<string, string>> = {
   '.vob': 'mpeg',
 }
 
-export const AUDIO_EXTENSIONS: ReadonlySet<string> = new Set(Object.keys(AUDIO_TYPES))
+const AUDIO_EXTENSIONS: ReadonlySet<string> = new Set(Object.keys(AUDIO_TYPES))
 export const VIDEO_EXTENSIONS: ReadonlySet<string> = new Set(Object.keys(VIDEO_DEMUXERS))
 
 /** Everything that an import accepts: lower case, with the dot. */

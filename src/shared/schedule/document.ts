@@ -15,14 +15,14 @@ const USUAL_PRIORITY = 5
 type Values = Readonly<Record<string, unknown>>
 
 /** The civil day of an instant, as "2026-01-31". */
-export function localDate(instant: number): string {
+function localDate(instant: number): string {
   const day = new Date(instant)
   const digits = (value: number, length: number) => String(value).padStart(length, '0')
   return `${digits(day.getFullYear(), 4)}-${digits(day.getMonth() + 1, 2)}-${digits(day.getDate(), 2)}`
 }
 
 /** The day at noon, from where no step to another day lands on an hour that a change of the clocks leaves out. */
-export function dateFromText(text: unknown): Date | null {
+function dateFromText(text: unknown): Date | null {
   const parts = typeof text === 'string' && /^(\d{4})-(\d{2})-(\d{2})$/.exec(text)
   if (!parts) return null
   const day = new Date(2000, 0, 1, 12)
@@ -37,14 +37,14 @@ const isRange = (value: unknown): value is ScheduleDateRange =>
   isRecord(value) && isDate(value.start) && isDate(value.end) && value.start <= value.end
 
 /** The usable ranges, each once. */
-export function normalizeRanges(value: unknown): ScheduleDateRange[] {
+function normalizeRanges(value: unknown): ScheduleDateRange[] {
   if (!Array.isArray(value)) return []
   const ranges = value.slice(0, MAX_RANGES).filter(isRange)
   return [...new Map(ranges.map(({ start, end }) => [`${start} ${end}`, { start, end }])).values()]
 }
 
 /** 1 to 10; of two plans at one time the higher one wins. */
-export function normalizePriority(value: unknown): number {
+function normalizePriority(value: unknown): number {
   return typeof value === 'number' && Number.isFinite(value)
     ? clamp(Math.round(value), 1, 10)
     : USUAL_PRIORITY

@@ -22,7 +22,7 @@ export function normalizeTagLabel(value: unknown): string {
   return typeof value === 'string' ? cutText(value.replace(UNPRINTABLE, ' '), MAX_TAG_LABEL) : ''
 }
 
-export function validTrackFontScale(value: unknown): value is number {
+function validTrackFontScale(value: unknown): value is number {
   return typeof value === 'number' && value >= 0.5 && value <= 1.5
 }
 

@@ -27,7 +27,7 @@ export function makeInitialProject(): Project {
 }
 
 /** The usable entries of a list of further views with sequential play, one for each view at most. */
-export function normalizeSequentialScopes(
+function normalizeSequentialScopes(
   scopes: unknown,
   categories: readonly Category[],
   tracks: readonly Track[],

@@ -2,7 +2,7 @@ import { allGridTracks } from '../show/cells/all-music-cells'
 import type { NoteTrack, Project, ShowView } from '../show/records'
 import type { RemoteTextCue } from './text-cues'
 
-export const MAX_DELIVERED_CUES = 16
+const MAX_DELIVERED_CUES = 16
 export const MAX_ACKNOWLEDGEMENTS = 64
 const MAX_CUE_TEXT = 20_000
 const MAX_DELIVERY_JSON = 60_000

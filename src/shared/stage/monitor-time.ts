@@ -16,7 +16,7 @@ export function formatMonitorTime(seconds: number, precise = false): string {
 }
 
 /** How many large figures wide a clock is; a short one takes the room of five. */
-export const monitorClockCharacters = (text: string): number => Math.max(5, text.length)
+const monitorClockCharacters = (text: string): number => Math.max(5, text.length)
 
 export interface MonitorTimeParts {
   /** The large figures, with the sign of a clock that counts down. */

@@ -16,7 +16,7 @@ const TEXTS: Readonly<Record<string, string>> = {
 }
 
 /** Says what the operator can do about a place that can't be written to; any other failure stays as it is. */
-export function exportLocationError(error: unknown): unknown {
+function exportLocationError(error: unknown): unknown {
   const code = errorCode(error) ?? ''
   const text = TEXTS[code]
   return text ? Object.assign(new Error(t(text), { cause: error }), { code }) : error

@@ -38,7 +38,7 @@ export function applyDeckSettings(deck: Deck, track: Track): void {
 const TOO_LATE_SECONDS = 0.02
 
 /** A loop that is switched off ends with the pass that is heard. */
-export function followLoop(deck: Deck, track: Track): void {
+function followLoop(deck: Deck, track: Track): void {
   if (track.loop) {
     deck.lastPass = Number.POSITIVE_INFINITY
   } else if (deck.lastPass === Number.POSITIVE_INFINITY) {

@@ -9,7 +9,7 @@ interface Bank {
 }
 
 /** A cut filter takes its resonance in decibels, the others take it as it is. */
-export function filterResonance(band: EqBand): number {
+function filterResonance(band: EqBand): number {
   return isCutFilter(band.type) ? 20 * Math.log10(band.q) : band.q
 }
 

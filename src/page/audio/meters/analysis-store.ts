@@ -13,9 +13,9 @@ import {
 const SAMPLE_MS = 1000 / 30
 const METER_FALL_DB = 26
 const HOLD_FALL_DB = 12
-export const METER_HOLD_MS = 1500
+const METER_HOLD_MS = 1500
 /** How long an overload lamp stays lit after the last over. */
-export const MONITOR_OVERLOAD_MS = 10000
+const MONITOR_OVERLOAD_MS = 10000
 
 /** The meter tap: the programme as it comes into the output protection, left and right. */
 export interface StereoAnalysers {

@@ -1,6 +1,6 @@
 export const METER_FLOOR_DB = -60
 /** Where 0 dBFS stands on every meter of the system. */
-export const METER_FULL_SCALE_LEVEL = 0.85
+const METER_FULL_SCALE_LEVEL = 0.85
 
 /** Milliseconds since the epoch, finer than a millisecond: the clock of every meter deadline. */
 export function analysisNow(): number {

@@ -28,7 +28,7 @@ interface MeterBarsProps {
 }
 
 /** Two rows of segments; the last one of each is its overload lamp. */
-export function MeterBars({ levels, overloaded = NO_OVERLOAD, handle }: MeterBarsProps) {
+function MeterBars({ levels, overloaded = NO_OVERLOAD, handle }: MeterBarsProps) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to a form
     <div ref={handle} className="vu-meter" role="group" aria-label={t('立体声电平')}>

@@ -65,7 +65,7 @@ export function compact(runs: readonly NoteRun[]): NoteRun[] {
 }
 
 /** The colour of a text that takes the place of the range: that of its first character, or of the one before a caret. */
-export function inheritedColor(runs: readonly NoteRun[], start: number, end: number): string | undefined {
+function inheritedColor(runs: readonly NoteRun[], start: number, end: number): string | undefined {
   const at = start < end ? start : Math.max(0, start - 1)
   return sliceRuns(runs, at, at + 1)[0]?.color
 }

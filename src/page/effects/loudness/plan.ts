@@ -1,9 +1,9 @@
 import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
 
 /** The highest true peak to which a planned gain may lead, in dBTP. */
-export const LOUDNESS_CEILING_DBTP = -1.5
+const LOUDNESS_CEILING_DBTP = -1.5
 /** Taken off the ceiling, since a measurement is never exact. */
-export const LOUDNESS_MEASUREMENT_RESERVE_DB = 0.1
+const LOUDNESS_MEASUREMENT_RESERVE_DB = 0.1
 
 const PEAK_LIMIT = LOUDNESS_CEILING_DBTP - LOUDNESS_MEASUREMENT_RESERVE_DB
 /** A card this close to its target, in LU, stands for it. */

@@ -62,7 +62,7 @@ export const highestFrequency = (sampleRate: number) => Math.min(20000, 0.49 * s
 
 type Coefficients = readonly [b0: number, b1: number, b2: number, a0: number, a1: number, a2: number]
 
-export function coefficients(
+function coefficients(
   type: EqBandType,
   frequency: number,
   gain: number,

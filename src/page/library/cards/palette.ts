@@ -48,7 +48,7 @@ export function blend(fill: string, tint: string, amount: number): string {
 const contrastOf = (a: string, b: string) => contrast(luminance(a), luminance(b))
 
 /** A light waveform for a dark ground, no paler than it has to be. */
-export function lightWaveOn(fill: string, background: number): string {
+function lightWaveOn(fill: string, background: number): string {
   const shades = [0.8, 0.9, 0.97].map((amount) => blend(fill, WHITE, amount))
   return shades.find((shade) => contrast(luminance(shade), background) >= VISIBLE) ?? WHITE
 }

@@ -25,11 +25,7 @@ export const lights: readonly Light[] = Array.from({ length: 16 }, (_, at) => {
 })
 
 /** The ways of the two lights, over the top and under the bottom, in a border of this size. */
-export function borderRoutes(
-  width: number,
-  height: number,
-  radius: number,
-): { upper: string; lower: string } {
+function borderRoutes(width: number, height: number, radius: number): { upper: string; lower: string } {
   const inset = Math.min(5.1, (width - 2) / 2, (height - 2) / 2)
   const right = width - inset
   const middle = height / 2

@@ -13,7 +13,7 @@ import type { LibraryProps } from '../props'
 import './toolbar.css'
 import { useFittingLabels } from './use-fitting-labels'
 
-export const SORT_OPTIONS: readonly { value: SortMode; label: string }[] = [
+const SORT_OPTIONS: readonly { value: SortMode; label: string }[] = [
   { value: 'manual', label: '手动顺序' },
   { value: 'name-asc', label: '文件名 A–Z' },
   { value: 'name-desc', label: '文件名 Z–A' },
@@ -23,7 +23,7 @@ export const SORT_OPTIONS: readonly { value: SortMode; label: string }[] = [
   { value: 'duration-desc', label: '时长从长到短' },
 ]
 
-export const GRID_DIMENSIONS = [3, 4, 5, 6, 7, 8] as const
+const GRID_DIMENSIONS = [3, 4, 5, 6, 7, 8] as const
 const GRID_SIZE_OPTIONS = GRID_DIMENSIONS.map((value) => ({ value, label: String(value) }))
 
 const LIST_SIZES: readonly { value: UiPreferences['libraryListSize']; label: string }[] = [

@@ -55,7 +55,7 @@ export function setCompactTrackPreview(transfer: DataTransfer, track: Track, cou
   setTimeout(() => canvas.remove())
 }
 
-export function shortened(label: string, widthOf: (text: string) => number): string {
+function shortened(label: string, widthOf: (text: string) => number): string {
   const characters = [...label]
   while (characters.length > 1 && widthOf(characters.join('')) > LABEL_WIDTH) characters.pop()
   const text = characters.join('')

@@ -47,7 +47,7 @@ export interface OnlineMatching {
 const hexOf = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
 
 /** By which a song without lyrics is remembered. */
-export async function historyDigest(identity: string): Promise<string> {
+async function historyDigest(identity: string): Promise<string> {
   const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(identity))
   return hexOf(new Uint8Array(digest))
 }
@@ -56,7 +56,7 @@ export async function historyDigest(identity: string): Promise<string> {
 let finishingBatch: Promise<void> | undefined
 
 /** The next place in the row of all batches: the desktop half serves one at a time, whichever view began it. */
-export function queueLyricsBatch(): { previous: Promise<void> | undefined; release: () => void } {
+function queueLyricsBatch(): { previous: Promise<void> | undefined; release: () => void } {
   const previous = finishingBatch
   let release = () => {}
   const finished = new Promise<void>((resolve) => {

@@ -41,7 +41,7 @@ export function fileLyrics({ fileName, title, duration }: AudioTrack): OnlineLyr
   return parts ? metadataFor(parts[2]!, parts[1]!, duration) : metadataFor(name, '', duration)
 }
 
-export const tagLyrics = ({ duration }: AudioTrack, { title = '', artist = '' }: SongTags) =>
+const tagLyrics = ({ duration }: AudioTrack, { title = '', artist = '' }: SongTags) =>
   metadataFor(title, artist, duration)
 
 /** Whether the name says too little by itself. */

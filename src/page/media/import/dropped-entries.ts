@@ -17,7 +17,7 @@ export function snapshotDroppedEntries(transfer: Pick<DataTransfer, 'files' | 'i
 }
 
 /** One answer of the browser's file system, or its failure; none waits longer than the import lives. */
-export async function readDroppedEntry<Value>(
+async function readDroppedEntry<Value>(
   read: (done: (value: Value) => void, failed: (error: unknown) => void) => void,
   signal: AbortSignal,
 ): Promise<Value> {

@@ -6,7 +6,7 @@ import { uniqueName } from '#shared/text/unique-name'
 /** White space and the characters that only steer how text is laid out. */
 const INVISIBLE = /[\s\u200b-\u200f\u202a-\u202e\u2060-\u206f\ufeff]/gu
 
-export function hasVisibleText(value: unknown): value is string {
+function hasVisibleText(value: unknown): value is string {
   return typeof value === 'string' && value.replace(INVISIBLE, '') !== ''
 }
 

@@ -37,7 +37,7 @@ export function isWaveformMarkerLinkGesture(
 }
 
 /** The card under a point of the window, when it may take the link. */
-export function markerLinkTargetAt(
+function markerLinkTargetAt(
   page: Document,
   x: number,
   y: number,

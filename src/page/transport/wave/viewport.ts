@@ -86,7 +86,7 @@ export function advanceWaveformDrag(
 }
 
 /** The time of the file at a place on screen. */
-export function waveformSourceSeconds(ratio: number, duration: number, viewport: WaveformViewport): number {
+function waveformSourceSeconds(ratio: number, duration: number, viewport: WaveformViewport): number {
   if (!hasLength(duration)) return 0
   const place = (value: number, low: number, otherwise: number) =>
     clamp(Number.isFinite(value) ? value : otherwise, low, 1)

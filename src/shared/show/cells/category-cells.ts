@@ -2,8 +2,6 @@ import { MAX_CATEGORY_TRACK_SLOT, type Track } from '../records'
 import { GRID_CELLS, isCell, nextGap, redealCells, replaceCards, withCell } from './cells'
 import { type Placement, reorderById } from './list-order'
 
-export const isCategoryTrackSlot = isCell
-
 /** Orders cards by their category cell; a missing one counts as 0. */
 export function compareCategorySlots(a: Pick<Track, 'slot'>, b: Pick<Track, 'slot'>): number {
   return (a.slot ?? 0) - (b.slot ?? 0)

@@ -50,7 +50,7 @@ function sameLinks(stored: unknown, links: readonly WaveformMarkerLink[]): boole
 }
 
 /** The card with these links, or the very card when it has them already. */
-export function withLinks(card: Track, links: readonly WaveformMarkerLink[]): Track {
+function withLinks(card: Track, links: readonly WaveformMarkerLink[]): Track {
   if (links.length === 0) return patched<AudioTrack>(card as AudioTrack, { waveformMarkerLinks: undefined })
   if (sameLinks(card.waveformMarkerLinks, links)) return card
   return patched<AudioTrack>(card as AudioTrack, { waveformMarkerLinks: links })

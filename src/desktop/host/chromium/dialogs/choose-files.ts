@@ -11,7 +11,7 @@ type Options = Pick<SaveDialog, 'title' | 'button' | 'defaultPath' | 'filters'>
 type Purpose = 'save' | 'folder'
 
 /** The dialog programs of Linux desktops, the best one first. */
-export const LINUX_CHOOSERS = ['zenity', 'kdialog', 'yad'] as const
+const LINUX_CHOOSERS = ['zenity', 'kdialog', 'yad'] as const
 
 /** The system's own dialog for a place: where to save a file, or a folder. Null where there is none. */
 export function placeChooser(

@@ -9,7 +9,7 @@ type Change =
   { event: 'minimise' | 'restore' | 'maximise' | 'unmaximise' } | { event: 'fullScreen'; on: boolean }
 
 /** What a window tells when its state has changed, in the order in which it happened. */
-export function stateChanges(before: WindowState, after: WindowState): Change[] {
+function stateChanges(before: WindowState, after: WindowState): Change[] {
   if (before === after) return []
   const changes: Change[] = []
   if (before === 'minimized') changes.push({ event: 'restore' })

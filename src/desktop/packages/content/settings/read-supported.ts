@@ -107,7 +107,7 @@ function readSection(
  * What this release can use of a settings record. Each section, and most of what is in it, is read by itself:
  * what doesn't fit, or is of a later release, is left out alone. Members that are missing are those of `fallback`.
  */
-export function readSupportedSettings(
+function readSupportedSettings(
   given: unknown,
   projects: readonly Project[],
   fallback?: PortableShowSettings,

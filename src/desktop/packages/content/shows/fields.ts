@@ -41,13 +41,13 @@ export const AUDIO_OPTION_GROUPS: readonly (readonly string[])[] = [
   ...SINGLE_OPTION_KEYS.map((field) => [field]),
 ]
 
-export const CORE_TRACK_KEYS = [...BASE_AUDIO_KEYS, ...CORE_AUDIO_OPTION_KEYS]
+const CORE_TRACK_KEYS = [...BASE_AUDIO_KEYS, ...CORE_AUDIO_OPTION_KEYS]
 
 /** Of a show, beside its core. */
 export const CURRENT_PROJECT_EXTENSION_KEYS = ['sequentialTrackIds', 'sequentialScopes'] as const
 
 /** Of a card, beside its core. */
-export const CURRENT_TRACK_EXTENSION_KEYS = [
+const CURRENT_TRACK_EXTENSION_KEYS = [
   ...['timecode', 'lyrics', 'compatibilityPlayback', 'waveformMarkers', 'waveformMarkerLinks'],
   ...['channelCopyEnabled', 'tagLabel', 'tagColor', 'noteFontScale', 'tagFontScale'],
 ]

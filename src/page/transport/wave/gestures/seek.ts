@@ -35,7 +35,7 @@ export type Press = Pick<
 > & { readonly currentTarget: HTMLElement }
 
 /** A slip of the hand must not cost the hall its music: only a press this long seeks. */
-export const SEEK_HOLD_MS = 350
+const SEEK_HOLD_MS = 350
 const TOUCH_REACH = 18
 const DRAG_PIXELS = 6
 
