@@ -9,6 +9,7 @@ const refused = (message: string) => `Error invoking remote method 'state:save':
 test.each([
   ['语言', 'Language'],
   ['歌词服务限流，30 秒后继续', 'The lyrics service is busy. Resuming in 30 seconds.'],
+  ['歌词服务限流，1 秒后继续', 'The lyrics service is busy. Resuming in 1 second.'],
   [
     '确认删除演出“晚会”中的 2 项异常素材吗？此操作不可撤销。',
     'Delete 2 invalid media items from show “晚会”? This cannot be undone.',
