@@ -21,9 +21,21 @@ const textOf = (name: string) =>
 
 const document = (name: string) => parseLrc(textOf(name), `${name}.lrc`)
 
+/** As karaoke files have it: each sign or word at its own time, three tenths after the one before. */
+function withWords(song: LyricsDocument): LyricsDocument {
+  const lines = song.lines.map((line) => {
+    const words = (line.text.match(/[\p{sc=Han}]|[^\p{sc=Han}\s]+\s*/gu) ?? []).map((text, at) => ({
+      time: line.time + at * 0.3,
+      text,
+    }))
+    return words.length > 0 ? { ...line, words } : line
+  })
+  return { ...song, lines }
+}
+
 /** What a card of the demo show has: one found by itself, one chosen by hand. */
 export function demoLyrics(name: string): LyricsDocument | undefined {
-  if (name === '童声合唱伴奏') return { ...document(name), match: 'auto' }
+  if (name === '童声合唱伴奏') return { ...withWords(document(name)), match: 'auto' }
   return name === '颁奖背景乐' ? { ...document(name), match: 'manual', offsetMs: -300 } : undefined
 }
 

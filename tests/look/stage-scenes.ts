@@ -21,17 +21,34 @@ interface BoardScene {
   name: string
   size?: typeof USUAL
   song?: string
+  /** How much of it is over. */
+  at?: number
+  /** Stands in place of the names of this card and of the next. */
+  title?: string
   arrange?: (board: Page, page: Page) => Promise<unknown>
 }
 
 /** The picture is that of the board; the main window is left as it was. */
-const boardScene = ({ name, size = USUAL, song = '主持人上场', arrange }: BoardScene): Scene => ({
+const boardScene = ({
+  name,
+  size = USUAL,
+  song = '主持人上场',
+  at = 0.42,
+  title,
+  arrange,
+}: BoardScene): Scene => ({
   name: `board-${name}`,
   async arrange(page) {
-    await play(page, song, 0.42)
+    await play(page, song, at)
     const board = await openBoard(page)
     await board.setViewportSize(size)
     await arrange?.(board, page)
+    if (title) {
+      const names = board.locator('.board-cards strong')
+      await names.evaluateAll((all, text) => {
+        for (const one of all) one.textContent = text
+      }, title)
+    }
     return async () => {
       await board.close()
       await stop(page)()
@@ -40,10 +57,23 @@ const boardScene = ({ name, size = USUAL, song = '主持人上场', arrange }: B
   target: (page) => page.context().pages().at(-1)!,
 })
 
-const choose = async (board: Page, at: number) => {
+/** Of eighty characters. */
+const LONG_NAME =
+  'Act three: children’s choir and full orchestra, encore 《让今晚的星星都听见》, live version 2'
+
+const SUNG = '童声合唱伴奏'
+async function showLyrics(board: Page): Promise<void> {
+  await board.locator('.board-header button', { hasText: /歌词|Lyrics/ }).click()
+  await board.waitForSelector('.monitor-lyrics')
+}
+
+/** Both clocks to the thousandth, spectrum and details. */
+async function showEverything(board: Page): Promise<void> {
   await display(board).click()
-  await board.locator('.board-display-menu [role="switch"]').nth(at).click()
-  await display(board).click()
+  const menu = board.locator('.board-display-menu')
+  await menu.locator('select').nth(2).selectOption('elapsed')
+  for (const at of [1, 2, 4]) await menu.getByRole('switch').nth(at).click()
+  await board.keyboard.press('Escape')
 }
 
 /** Sends the note of the host's music to the people behind the stage. */
@@ -83,27 +113,15 @@ export const STAGE_SCENES: readonly Scene[] = [
       return () => page.keyboard.press('Escape')
     },
   },
-  boardScene({
-    name: 'lyrics',
-    song: '童声合唱伴奏',
-    async arrange(board) {
-      await board.locator('.board-header button', { hasText: /歌词|Lyrics/ }).click()
-      await board.waitForSelector('.monitor-lyrics')
-    },
-  }),
+  boardScene({ name: 'lyrics', song: SUNG, at: 0.175, arrange: showLyrics }),
+  boardScene({ name: 'lyrics-small', size: SMALL, song: SUNG, at: 0.175, arrange: showLyrics }),
   boardScene({ name: 'stage' }),
-  boardScene({ name: 'small', size: SMALL }),
-  boardScene({ name: 'large', size: LARGE }),
-  boardScene({
-    name: 'dual',
-    async arrange(board) {
-      await display(board).click()
-      await board.locator('.board-display-menu select').nth(2).selectOption('elapsed')
-      await display(board).click()
-      await choose(board, 2)
-      await choose(board, 4)
-    },
-  }),
+  boardScene({ name: 'ending', at: 0.85 }),
+  boardScene({ name: 'small', size: SMALL, title: LONG_NAME }),
+  boardScene({ name: 'large', size: LARGE, title: LONG_NAME }),
+  boardScene({ name: 'short-name', title: '星' }),
+  boardScene({ name: 'everything', arrange: showEverything }),
+  boardScene({ name: 'everything-small', size: SMALL, title: LONG_NAME, arrange: showEverything }),
   boardScene({ name: 'menu', arrange: (board) => display(board).click() }),
   boardScene({
     name: 'notice',

@@ -3,6 +3,8 @@ import { SPECTRUM_FLOOR_DB } from './spectrum'
 const LOWEST_HZ = 20
 const HIGHEST_HZ = 20000
 const LEVELS = [0, -24, -48, -72, -96]
+/** What the name of a level takes of the height. */
+const LEVEL_NAME = 11
 const FREQUENCIES = [20, 100, 1000, 10000, 20000]
 const COMPACT_FREQUENCIES = [100, 1000, 10000]
 
@@ -60,6 +62,11 @@ export function layOutSpectrum(size: SpectrumSize): SpectrumLayout {
     return hertz === HIGHEST_HZ ? 'right' : 'center'
   }
 
+  /** In a low drawing only every second level is named, or the first and the last. */
+  const gap = (bottom - top) / (LEVELS.length - 1)
+  const every = [1, 2].find((every) => every * gap >= LEVEL_NAME * scale) ?? LEVELS.length - 1
+  const named = LEVELS.filter((_, at) => at % every === 0)
+
   const stride = (right - left) / bands
   const barWidth = Math.max(0.7, 0.64 * stride)
   const each = (place: number) => Array.from({ length: bands }, (_, band) => left + band * stride + place)
@@ -70,7 +77,7 @@ export function layOutSpectrum(size: SpectrumSize): SpectrumLayout {
       ...frequencies.map((hertz) => [toX(hertz), top, toX(hertz), bottom] as const),
     ],
     labels: [
-      ...LEVELS.map((db) => ({
+      ...named.map((db) => ({
         text: `${db}`,
         x: left - 5 * scale,
         y: levelToY(plot, db) + 3 * scale,

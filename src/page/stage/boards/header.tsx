@@ -32,10 +32,12 @@ export function BoardHeader(props: BoardHeaderProps) {
   }
   return (
     <header className="board-header">
-      <span className="brand">
-        OMBRIXLIVE <b>PRO</b>
+      <span className="who">
+        <span>
+          OMBRIXLIVE <b>PRO</b>
+        </span>
+        <span>{t('多端看板')}</span>
       </span>
-      <span className="name cut">{t('多端看板')}</span>
       <span className="number figure" role="img" aria-label={t('看板 {0}', [number])}>
         {number}
       </span>

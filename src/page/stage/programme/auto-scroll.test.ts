@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { startAutoScroll } from './auto-scroll'
 
 /** A text of 400 px in a field of 100 that takes whole pixels only, and frames that come when they are asked for. */
-function open(options: { speed: number; repeat?: boolean; height?: number }) {
+function open(options: { speed: number; repeat?: boolean; height?: number; round?: typeof Math.round }) {
   let waiting: ((now: number) => void) | null = null
   let top = 0
   const defaultView = {
@@ -20,7 +20,7 @@ function open(options: { speed: number; repeat?: boolean; height?: number }) {
       return top
     },
     set scrollTop(to: number) {
-      top = Math.floor(to)
+      top = (options.round ?? Math.floor)(to)
     },
   }
   const onEnd = vi.fn()
@@ -39,9 +39,12 @@ function open(options: { speed: number; repeat?: boolean; height?: number }) {
   return { run, onEnd }
 }
 
-it('moves evenly though the position takes whole pixels, and never jumps after a late frame', () => {
-  const { run } = open({ speed: 24 })
-  expect(run(2000)).toBeCloseTo(48, -0.5)
+it.each([
+  ['down', Math.floor],
+  ['to the nearest', Math.round],
+])('keeps its speed where positions are rounded %s, and never jumps after a late frame', (_, round) => {
+  const { run } = open({ speed: 24, round })
+  expect(Math.abs(run(2000) - 48)).toBeLessThanOrEqual(1)
   const before = run(0)
   expect(run(2000, 2000) - before).toBeLessThanOrEqual(4)
 })

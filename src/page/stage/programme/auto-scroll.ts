@@ -14,8 +14,8 @@ export interface AutoScroll {
 }
 
 /**
- * Moves a text up evenly, on the frames of the window that shows it. What the scroll position rounds away is
- * carried on, or the slow speed would stand still.
+ * Moves a text up evenly, on the frames of the window that shows it. What the scroll position rounds is carried
+ * on, up or down, or the speeds would be others than those that were chosen.
  */
 export function startAutoScroll(field: HTMLElement, { speed, repeat, onEnd }: AutoScroll): Stop {
   const page = field.ownerDocument
@@ -36,7 +36,7 @@ export function startAutoScroll(field: HTMLElement, { speed, repeat, onEnd }: Au
     const next = field.scrollTop + carried + (elapsed * speed) / 1000
     if (next < bottom) {
       field.scrollTop = next
-      carried = Math.max(0, next - field.scrollTop)
+      carried = next - field.scrollTop
     } else {
       field.scrollTop = bottom
       carried = 0
