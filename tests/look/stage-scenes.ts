@@ -26,6 +26,8 @@ interface BoardScene {
   /** Stands in place of the names of this card and of the next. */
   title?: string
   arrange?: (board: Page, page: Page) => Promise<unknown>
+  /** Takes back what would outlive the board. */
+  leave?: (board: Page) => Promise<unknown>
 }
 
 /** The picture is that of the board; the main window is left as it was. */
@@ -36,6 +38,7 @@ const boardScene = ({
   at = 0.42,
   title,
   arrange,
+  leave,
 }: BoardScene): Scene => ({
   name: `board-${name}`,
   async arrange(page) {
@@ -50,6 +53,7 @@ const boardScene = ({
       }, title)
     }
     return async () => {
+      await leave?.(board)
       await board.close()
       await stop(page)()
     }
@@ -59,7 +63,7 @@ const boardScene = ({
 
 /** Of eighty characters. */
 const LONG_NAME =
-  'Act three: children’s choir and full orchestra, encore 《让今晚的星星都听见》, live version 2'
+  'Act three: children’s choir and full orchestra, encore 《让今晚的星星都听见》, live version'
 
 const SUNG = '童声合唱伴奏'
 async function showLyrics(board: Page): Promise<void> {
@@ -75,6 +79,9 @@ async function showEverything(board: Page): Promise<void> {
   for (const at of [1, 2, 4]) await menu.getByRole('switch').nth(at).click()
   await board.keyboard.press('Escape')
 }
+
+const editNotice = (board: Page) =>
+  board.locator('.board-header button', { hasText: /发送通知|Send notice/ }).click()
 
 /** Sends the note of the host's music to the people behind the stage. */
 async function sendCue(page: Page): Promise<void> {
@@ -126,11 +133,14 @@ export const STAGE_SCENES: readonly Scene[] = [
   boardScene({
     name: 'notice',
     async arrange(board) {
-      await board.locator('.board-header button', { hasText: /发送通知|Send notice/ }).click()
+      await editNotice(board)
       await board.locator('textarea').fill('Five minutes to curtain. Choir to stage left, please.')
       await board.locator('.notice-editor .primary').click()
       await board.waitForSelector('.monitor-notice-text')
-      return () => board.locator('.notice-dismiss').click()
+    },
+    async leave(board) {
+      await editNotice(board)
+      await board.locator('.notice-editor footer button').first().click()
     },
   }),
 ]
