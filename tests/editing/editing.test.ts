@@ -1,7 +1,7 @@
 import { mkdir, readFile, rename, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterEach, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { PersistedState } from '../../src/shared/show/records'
 import { prepareShow } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
@@ -10,9 +10,10 @@ const NAMES = ['a', 'b', 'c']
 const HERTZ = { a: 300, b: 500, c: 700 }
 
 let app: PlayerApp
-afterEach(() => app?.end())
+afterAll(() => app?.end())
 
 async function open(options: { sound?: boolean } = {}) {
+  await app?.end()
   app = await PlayerApp.prepare(options)
   const tones = Object.entries(HERTZ).map(([name, hertz]) => ({ name, hertz, seconds: 60.4, solo: false }))
   await prepareShow(app.folder, [{ ...tones[0]!, cueIn: 12.4 }, ...tones.slice(1)])
@@ -42,8 +43,30 @@ async function remove(...names: string[]): Promise<void> {
   await app.page.locator('.dialog [type="submit"]').click()
 }
 
-test('a show that was built by hand is back after a restart', async () => {
+test('to walk through every field of a card changes not one byte', async () => {
   await open()
+  await card('a').click()
+  await sleep(1000)
+  const before = await readFile(stateFile(), 'utf8')
+  await inspector().getByRole('button', { name: '删除' }).focus()
+  const reached = new Set<string>()
+  const focused = () =>
+    app.page.evaluate(() => {
+      const element = document.activeElement
+      const name = element?.getAttribute('aria-label') ?? element?.textContent
+      return element?.closest('.inspector') ? `${name}` : null
+    })
+  for (let name = await focused(); name !== null; name = await focused()) {
+    reached.add(name)
+    await app.press('Tab')
+  }
+  expect([...reached]).toEqual(expect.arrayContaining(['音乐列表备注名', '标签标记', '手动输入开始分秒']))
+  await sleep(1000)
+  expect(await readFile(stateFile(), 'utf8')).toBe(before)
+})
+
+test('a show that was built by hand is back after a restart', async () => {
+  if (!app) await open()
   const { page } = app
   await app.click('新建音乐分类')
   await page.locator('.dialog').getByRole('checkbox').focus()
@@ -95,28 +118,6 @@ test('a show that was built by hand is back after a restart', async () => {
   await app.page.locator('.sidebar .place', { hasText: '演出' }).first().click()
   await expect.poll(shown).toEqual(['a', 'b', note.id, 'c'])
   await card(note.id).getByText('灯光 🎬').waitFor()
-})
-
-test('to walk through every field of a card changes not one byte', async () => {
-  await open()
-  await card('a').click()
-  await sleep(1000)
-  const before = await readFile(stateFile(), 'utf8')
-  await inspector().getByRole('button', { name: '删除' }).focus()
-  const reached = new Set<string>()
-  const focused = () =>
-    app.page.evaluate(() => {
-      const element = document.activeElement
-      const name = element?.getAttribute('aria-label') ?? element?.textContent
-      return element?.closest('.inspector') ? `${name}` : null
-    })
-  for (let name = await focused(); name !== null; name = await focused()) {
-    reached.add(name)
-    await app.press('Tab')
-  }
-  expect([...reached]).toEqual(expect.arrayContaining(['音乐列表备注名', '标签标记', '手动输入开始分秒']))
-  await sleep(1000)
-  expect(await readFile(stateFile(), 'utf8')).toBe(before)
 })
 
 /** A busy machine drops sound now and then, which no player can help: only what fails each time is a fault. */

@@ -7,6 +7,7 @@ import { installPlaybackFocusHandoff } from '../keyboard/playback-focus'
 import { ESCAPE_DISMISS } from '../marks'
 import { ICON_NAMES } from './icon'
 import { MenuSelect } from './menu-select'
+import { Slider } from './slider'
 import { placeBeside } from './surfaces/clamp-to-window'
 import { Dialog } from './surfaces/dialog'
 import { Popover } from './surfaces/popover'
@@ -127,4 +128,17 @@ test.each(
   await draw(page(null))
   uninstall()
   expect(document.activeElement?.id).toBe(way.to)
+})
+
+test('a slider counts every step, also before its owner has answered, and then shows the answer', async () => {
+  const steps: number[] = []
+  await draw(<Slider value={1} onChange={(value) => steps.push(value)} />)
+  const slider = $('input') as HTMLInputElement
+  for (let step = 0; step < 3; step += 1) {
+    slider.stepUp()
+    await send(slider, new Event('input', { bubbles: true }))
+  }
+  expect([steps, slider.value]).toEqual([[2, 3, 4], '4'])
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+  expect(slider.value).toBe('1')
 })

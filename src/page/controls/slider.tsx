@@ -1,4 +1,5 @@
-import type { ComponentProps, CSSProperties } from 'react'
+import { type ComponentProps, type CSSProperties, useEffect, useState } from 'react'
+import { frame } from '../frames'
 import './slider.css'
 
 interface SliderProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'min' | 'max' | 'onChange'> {
@@ -9,7 +10,8 @@ interface SliderProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | '
 }
 
 export function Slider({ value, min = 0, max = 100, onChange, className, style, ...rest }: SliderProps) {
-  const at = ((value - min) / (max - min)) * 100
+  const [shown, setMoved] = useMoved(value)
+  const at = ((shown - min) / (max - min)) * 100
   return (
     <input
       {...rest}
@@ -18,8 +20,21 @@ export function Slider({ value, min = 0, max = 100, onChange, className, style, 
       style={{ '--at': at, ...style } as CSSProperties}
       min={min}
       max={max}
-      value={value}
-      onChange={(event) => onChange(event.target.valueAsNumber)}
+      value={shown}
+      onChange={(event) => {
+        setMoved(event.target.valueAsNumber)
+        onChange(event.target.valueAsNumber)
+      }}
     />
   )
+}
+
+/**
+ * Where the hand has put the slider, until its owner answers: that is drawn with the next frame, and a step that
+ * comes before would begin again at the old value.
+ */
+function useMoved(value: number): readonly [shown: number, setMoved: (to: number) => void] {
+  const [moved, setMoved] = useState<{ from: number; to: number } | null>(null)
+  useEffect(() => (moved ? frame(() => setMoved(null)) : undefined), [moved])
+  return [moved?.from === value ? moved.to : value, (to) => setMoved({ from: value, to })]
 }
