@@ -1,10 +1,9 @@
-import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, useCallback, useEffect, useMemo, useRef } from 'react'
 import { UNCATEGORIZED } from '#shared/show/order/order'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
 import { CardMenu } from './cards/card-menu'
-import type { CardActions, CardProps } from './cards/card-state'
 import { TrackCard } from './cards/track-card'
 import './cards/card-sizes.css'
 import { gridCells } from './board/cells'
@@ -20,14 +19,14 @@ import { useListRange } from './board/use-list-range'
 import { useScrolling } from './board/use-scrolling'
 import { useSlotAt } from './board/use-slot-at'
 import { useCardMenu } from './cards/use-card-menu'
-import { HeadRow, ImportBar } from './frame/toolbar'
+import { useCardActions, useCardProps } from './cards/use-card-props'
+import { HeadRow } from './frame/head-row'
+import { ImportBar } from './frame/import-bar'
 import { useCardDrag } from './gestures/use-card-drag'
 import { useMarquee } from './gestures/use-marquee'
 import { useNavigation } from './gestures/use-navigation'
 import { EVENT_KEYS, type LibraryProps } from './props'
 import { useStableEvents } from './use-stable-events'
-
-export { EVENT_KEYS } from './props'
 
 /** An absent list must not look like a new one at every drawing. */
 const NO_STANDBY_STATUSES: readonly StandbyPlaybackStatus[] = []
@@ -280,61 +279,4 @@ function EmptyState({ searching, showLocked }: { searching: boolean; showLocked:
       <span>{t(advice)}</span>
     </div>
   )
-}
-
-/** One object for all cards, as long as the library lives. */
-function useCardActions(
-  props: LibraryProps,
-  drag: ReturnType<typeof useCardDrag>,
-  marquee: ReturnType<typeof useMarquee>,
-): CardActions {
-  const latest = useRef({ props, drag })
-  useEffect(() => {
-    latest.current = { props, drag }
-  })
-  const [actions] = useState<CardActions>(() => ({
-    onSelect(track, { shiftKey, ctrlKey, metaKey }) {
-      const intent = shiftKey ? 'range' : ctrlKey || metaKey ? 'toggle' : 'replace'
-      latest.current.props.onSelect(track, intent)
-    },
-    onPlay: (track) => latest.current.props.onPlayTrack(track),
-    onReorderStart: (event, track) => latest.current.drag.start(event, track),
-    onReorderEnd: () => latest.current.drag.end(),
-    isSwept: marquee.isSwept,
-  }))
-  return actions
-}
-
-/** What each card is told; the sets are made once for all of them. */
-function useCardProps(
-  props: LibraryProps,
-  actions: CardActions,
-  canReorder: boolean,
-  dropCard: ReturnType<typeof useCardDrag>['dropCard'],
-): (track: Track) => CardProps {
-  const { selectedIds, playingIds, monitorPendingIds, stopAfterPlayingIds, showLocked } = props
-  const selected = useMemo(() => new Set(selectedIds), [selectedIds])
-  const playing = useMemo(() => new Set(playingIds), [playingIds])
-  const pending = useMemo(() => new Set(monitorPendingIds), [monitorPendingIds])
-  const stopping = useMemo(() => new Set(stopAfterPlayingIds), [stopAfterPlayingIds])
-  return (track) => ({
-    track,
-    actions,
-    canReorder,
-    platform: props.platform ?? 'web',
-    sourceLabel: props.sourceLabels?.get(track.id),
-    markerLinkSources: props.markerLinkSources.get(track.id),
-    onUnlinkMarkerSource: showLocked ? undefined : props.onUnlinkMarkerSource,
-    monitorEnabled: props.monitorEnabled ?? false,
-    monitorPending: pending.has(track.id),
-    stopAfterPlaying: stopping.has(track.id),
-    selected: selected.has(track.id),
-    selectionPending: track.id === props.pendingNavigationId && playing.size > 0 && !playing.has(track.id),
-    nowPlaying: playing.has(track.id),
-    isPrimary: track.id === props.primaryPlayingId,
-    playbackFailure: props.playbackFailures.get(track.id),
-    preparing: track.id === props.preparingTrackId,
-    canPrepare: props.canPrepareTrack(track.id),
-    dropPlacement: dropCard?.id === track.id ? dropCard.placement : null,
-  })
 }
