@@ -38,7 +38,6 @@ const finite = (seconds: number) => (Number.isFinite(seconds) ? seconds : 0)
 export class PlaybackClock {
   #primary = 0
   #tracks: CardPositions = {}
-  readonly #everyFrame = new Set<Listener>()
   readonly #ofPrimary = new Set<Listener>()
   readonly #ofTrack = new CardListeners()
   readonly #fallback = new CardListeners()
@@ -69,7 +68,7 @@ export class PlaybackClock {
 
     this.#tracks = next
     this.#primary = primary
-    const woken = new Set(this.#everyFrame)
+    const woken = new Set<Listener>()
     if (primaryChanged) {
       for (const listener of this.#ofPrimary) woken.add(listener)
       for (const id of this.#fallback.ids()) {
@@ -90,11 +89,6 @@ export class PlaybackClock {
 
   setTracks(next: CardPositions): void {
     this.publish(next)
-  }
-
-  subscribe(listener: Listener): Stop {
-    this.#everyFrame.add(listener)
-    return () => this.#everyFrame.delete(listener)
   }
 
   subscribePrimary(listener: Listener): Stop {

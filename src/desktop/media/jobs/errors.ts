@@ -22,8 +22,6 @@ export class MediaError extends Error {
   declare details?: string
   /** Settles when a killed tool that had not exited in time is gone; until then it may still write. */
   declare toolGone?: Promise<void>
-  /** The removal of the job's work folder, when nobody waits for it. */
-  declare outputCleanup?: Promise<void>
 
   constructor(message: string, code?: JobErrorCode, cause?: unknown) {
     super(message, cause === undefined ? undefined : { cause })

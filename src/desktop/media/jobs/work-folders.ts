@@ -61,9 +61,9 @@ export async function cleanupAudioOutput(cleanup: () => Promise<void>, error: un
   const ignoring = () => cleanup().catch(() => {})
   const failure = error instanceof MediaError ? error : undefined
   if (failure?.toolGone) {
-    failure.outputCleanup = failure.toolGone.then(ignoring)
+    void failure.toolGone.then(ignoring)
   } else if (failure && isCanceled(failure)) {
-    failure.outputCleanup = new Promise((resolve) => setImmediate(resolve)).then(ignoring)
+    setImmediate(ignoring)
   } else {
     await ignoring()
   }

@@ -21,7 +21,6 @@ export interface MonitorAudioGraph {
   readonly input: GainNode
   /** Completes, and never fails, when the output protection has settled. */
   readonly ready: Promise<void>
-  readonly isReady: boolean
   setFx(settings: OutputFx): void
   setVolume(value: number, immediate?: boolean): void
   setDucking(active: boolean, percent: number): void
@@ -76,9 +75,6 @@ export function createMonitorAudioGraph(
     return {
       input,
       ready: protection.ready,
-      get isReady() {
-        return protection.isReady
-      },
       setFx(settings) {
         if (!disposed) effects.set(settings)
       },

@@ -55,7 +55,6 @@ interface PlannedGain {
 }
 
 export interface LibraryLoudnessPlan {
-  readonly requestedLufs: number
   readonly targetLufs: number
   /** Some card's peak doesn't allow what was asked for. */
   readonly lowered: boolean
@@ -202,7 +201,6 @@ export function planLibraryLoudness(tracks: readonly Track[], requestedLufs = -1
   const limit = limits.reduce((lowest, one) => Math.min(lowest, one))
   const targetLufs = downToTenth(Math.min(requestedLufs, limit))
   return {
-    requestedLufs,
     targetLufs,
     lowered: targetLufs < requestedLufs - 0.01,
     included: measured.map(({ id, mediaId, integratedLufs }) => ({
