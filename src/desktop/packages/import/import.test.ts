@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { ShowImportRequest, ShowImportResult } from '#shared/packages/records'
 import type { AudioTrack, Project } from '#shared/show/records'
 import { isPersistedState } from '#shared/show/saved/library-check'
@@ -93,7 +93,8 @@ test('only the chosen shows come, in the chosen order and with their music under
   expect(Object.keys(media.store.files)).toEqual([mediaId])
   expect(media.store.entry(mediaId)?.sourceName).toBe('谢幕.wav')
   expect(await readFile(media.resolve(mediaId)!.path)).toEqual(await readFile(songs[1]!.path))
-  expect(await scratchFolders()).toEqual([])
+  // Nobody waits for its removal.
+  await vi.waitFor(async () => expect(await scratchFolders()).toEqual([]), 10_000)
   await expect(importShow({ previewToken, projectIndices: [0], settingsSections: [] })).rejects.toThrow(
     '失效',
   )

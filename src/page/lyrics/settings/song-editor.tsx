@@ -1,10 +1,11 @@
 import { memo, useState } from 'react'
 import { type LyricLine, type LyricsDocument, MAX_OFFSET_MS } from '#shared/lyrics/records'
+import { cueLabel } from '#shared/show/cards'
 import { formatPlaybackTime } from '#shared/text/time'
 import { Button } from '../../controls/button'
 import { Select, TextField } from '../../controls/field'
 import { t } from '../../text/i18n'
-import { type Song, songName } from './songs'
+import type { Song } from './songs'
 import type { LyricsPage } from './use-lyrics-page'
 
 const STEP_MS = 100
@@ -31,7 +32,7 @@ export function SongEditor({ page, song }: SongEditorProps) {
     <div className="lyrics-song">
       <div>
         <p className="eyebrow">{t('当前曲目')}</p>
-        <h3 className="cut">{songName(card)}</h3>
+        <h3 className="cut">{cueLabel(card)}</h3>
         <p className="note cut">{card.fileName}</p>
       </div>
       <LyricsSelect page={page} song={song} />

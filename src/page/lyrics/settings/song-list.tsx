@@ -1,7 +1,8 @@
 import { memo } from 'react'
+import { cueLabel } from '#shared/show/cards'
 import { Badge } from '../../controls/badge'
 import { defaultName, t } from '../../text/i18n'
-import { type Song, songName } from './songs'
+import type { Song } from './songs'
 import type { SongChoice } from './use-song-choice'
 import '../../controls/place.css'
 
@@ -40,7 +41,7 @@ const SongRow = memo(function SongRow({ song, chosen, onSelect }: SongRowProps) 
       onClick={() => onSelect(key)}
     >
       <span className="cut">
-        {songName(card)}
+        {cueLabel(card)}
         <small>
           {defaultName(projectName)} · {defaultName(category || '未分类')}
         </small>

@@ -27,8 +27,6 @@ export interface SongFilter {
 export const categoryValue = (projectId: string, categoryId: string) =>
   JSON.stringify([projectId, categoryId])
 
-export const songName = ({ note, title }: AudioTrack) => note?.trim() || title
-
 const known = new WeakMap<AudioTrack, Song>()
 
 /** The same record as long as nothing that is shown of it changes: cards change all the time while a show runs. */
