@@ -2,12 +2,12 @@ import type { RefObject } from 'react'
 import { UI_THEMES } from '#shared/preferences/ui-theme'
 import { Button } from '../../controls/button'
 import { Select } from '../../controls/field'
-import { Slider } from '../../controls/slider'
 import { Popover } from '../../controls/surfaces/popover'
 import { Switch } from '../../controls/switch'
 import { t } from '../../text/i18n'
 import type { ChangeDisplay, MonitorPreferences } from '../display-settings'
 import type { BoardChoices, Choose } from './choices'
+import { ScaleSlider } from './scale-slider'
 
 interface DisplayMenuProps {
   opener: RefObject<HTMLElement | null>
@@ -48,12 +48,8 @@ export function DisplayMenu(props: DisplayMenuProps) {
       {lyricsEnabled && (
         <div className="field-row">
           <span>{t('歌词字号')}</span>
-          <Slider
-            aria-label={t('歌词字号')}
-            aria-valuetext={`${preferences.lyrics}%`}
-            min={80}
-            max={200}
-            step={5}
+          <ScaleSlider
+            label="歌词字号"
             value={preferences.lyrics}
             onChange={(lyrics) => change({ lyrics })}
           />

@@ -1,8 +1,8 @@
 import { Button } from '../../controls/button'
-import { Slider } from '../../controls/slider'
 import { Dialog } from '../../controls/surfaces/dialog'
 import { t } from '../../text/i18n'
 import type { ChangeDisplay } from '../display-settings'
+import { ScaleSlider } from './scale-slider'
 
 interface ScaleDialogProps {
   scale: number
@@ -25,15 +25,7 @@ export function ScaleDialog({ scale, change, onClose }: ScaleDialogProps) {
           {scale}
           <small>%</small>
         </output>
-        <Slider
-          aria-label={t('界面缩放')}
-          aria-valuetext={`${scale}%`}
-          min={80}
-          max={200}
-          step={5}
-          value={scale}
-          onChange={(scale) => change({ scale })}
-        />
+        <ScaleSlider label="界面缩放" value={scale} onChange={(scale) => change({ scale })} />
         <div className="marks figure" aria-hidden="true">
           <span>80%</span>
           <span>200%</span>

@@ -5,13 +5,13 @@ import type { RemoteTextCue } from '#shared/stage/text-cues'
 import { clamp } from '#shared/values'
 import './stage-cue.css'
 import { Button } from '../../controls/button'
-import { Slider } from '../../controls/slider'
 import { cueCardStyle } from '../../editing/text/cue-style'
 import { RichCueText } from '../../editing/text/rich-cue-text'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import type { ChangeDisplay } from '../display-settings'
 import type { Choose } from './choices'
+import { ScaleSlider } from './scale-slider'
 
 /** At this size of its letters a note is drawn as large as the pane says. */
 const USUAL_SIZE = 22
@@ -43,15 +43,7 @@ export const MonitorStageCue = memo(function MonitorStageCue(props: MonitorStage
         <small className="soft cut">{t('与台助同步')}</small>
         <label className="row">
           <span>{t('字号')}</span>
-          <Slider
-            aria-label={t('提示卡字号')}
-            aria-valuetext={`${textScale}%`}
-            min={80}
-            max={200}
-            step={5}
-            value={textScale}
-            onChange={(size) => change({ cue: size })}
-          />
+          <ScaleSlider label="提示卡字号" value={textScale} onChange={(size) => change({ cue: size })} />
           <output className="figure">{textScale}%</output>
         </label>
         <Button
