@@ -1,17 +1,14 @@
 // @vitest-environment jsdom
 import { act, lazy } from 'react'
-import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Feature } from './features'
-import { PlayerProvider } from './player/use-player'
 import { defaults, setUiPreferences } from './preferences/store'
 import { SupportDialog } from './settings/support-dialog'
 import { ProFooterShortcuts } from './shell/footer/feature-row'
+import { createPage } from './testing/draw'
 import { go, type TestPlayer } from './testing/player'
 
-Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
-
-let root: Root
+let page: ReturnType<typeof createPage>
 let player: TestPlayer
 let opened: number
 let loaded: number
@@ -40,24 +37,20 @@ const keep = (board: boolean, schedule: boolean) =>
   act(async () => setUiPreferences({ footerShortcuts: { ...defaults.footerShortcuts, board, schedule } }))
 
 beforeEach(async () => {
-  await keep(true, true)
   opened = 0
   loaded = 0
   player = await go()
-  const place = document.createElement('div')
-  document.body.replaceChildren(place)
-  root = createRoot(place)
-  await act(async () =>
-    root.render(
-      <PlayerProvider player={player}>
-        <ProFooterShortcuts features={FEATURES} />
-        <SupportDialog features={FEATURES} />
-      </PlayerProvider>,
-    ),
+  page = createPage(player)
+  await keep(true, true)
+  await page.draw(
+    <>
+      <ProFooterShortcuts features={FEATURES} />
+      <SupportDialog features={FEATURES} />
+    </>,
   )
 })
-afterEach(() => {
-  act(() => root.unmount())
+afterEach(async () => {
+  await page.end()
   player.scope.dispose()
   setUiPreferences(defaults)
 })

@@ -1,19 +1,17 @@
 // @vitest-environment jsdom
 import { act } from 'react'
-import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { PlayerProvider } from '../../player/use-player'
 import { createTestDesktop } from '../../testing/desktop'
+import { createPage } from '../../testing/draw'
 import { go, type TestPlayer, testLibrary, testShow } from '../../testing/player'
 import { LoudnessPage } from './loudness-page'
 
-let root: Root
+let page: ReturnType<typeof createPage>
 let player: TestPlayer
 /** Ends the measurement that runs. */
 let measured: () => void
 
 beforeEach(async () => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   vi.stubGlobal(
     'ResizeObserver',
     class {
@@ -31,19 +29,11 @@ beforeEach(async () => {
       }),
   })
   player = await go({ desktop: desktop.bridge })
-  const place = document.createElement('div')
-  document.body.replaceChildren(place)
-  root = createRoot(place)
-  await act(async () =>
-    root.render(
-      <PlayerProvider player={player}>
-        <LoudnessPage />
-      </PlayerProvider>,
-    ),
-  )
+  page = createPage(player)
+  await page.draw(<LoudnessPage />)
 })
-afterEach(() => {
-  act(() => root.unmount())
+afterEach(async () => {
+  await page.end()
   player.scope.dispose()
   vi.unstubAllGlobals()
 })

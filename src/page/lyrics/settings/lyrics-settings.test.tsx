@@ -1,21 +1,18 @@
 // @vitest-environment jsdom
 import { act } from 'react'
-import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, expect, test } from 'vitest'
 import type { LyricsImportResult } from '#shared/lyrics/import'
 import type { LyricsDocument } from '#shared/lyrics/records'
 import { lyrics } from '#shared/testing/lyrics'
-import { PlayerProvider } from '../../player/use-player'
 import { createTestDesktop } from '../../testing/desktop'
+import { createPage } from '../../testing/draw'
 import { go, type TestPlayer, testLibrary, testShow } from '../../testing/player'
 import { ProLyricsSettings } from './lyrics-settings'
 
-Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
-
-let root: Root
+let page: ReturnType<typeof createPage>
 let player: TestPlayer
-afterEach(() => {
-  act(() => root.unmount())
+afterEach(async () => {
+  await page.end()
   player.scope.dispose()
 })
 
@@ -45,16 +42,8 @@ async function open({ entries = [], imported }: Stored = {}) {
     },
   )
   player = await go({ desktop: bridge })
-  const place = document.createElement('div')
-  document.body.replaceChildren(place)
-  root = createRoot(place)
-  await act(async () =>
-    root.render(
-      <PlayerProvider player={player}>
-        <ProLyricsSettings />
-      </PlayerProvider>,
-    ),
-  )
+  page = createPage(player)
+  await page.draw(<ProLyricsSettings />)
 }
 
 const settle = () => act(() => player.advance(0.1))
