@@ -34,9 +34,12 @@ export function useDialogFocus(
     const giveBack = rememberFocus(page)
     const first = choose(element)
     const view = page.defaultView
-    const frame = view.requestAnimationFrame(() => {
+    const enter = () => {
       if (!element.contains(page.activeElement)) first?.focus({ preventScroll: true })
-    })
+    }
+    // At once, so that no letter is lost; and again behind the menu that closes with the same press.
+    enter()
+    const frame = view.requestAnimationFrame(enter)
     return () => {
       view.cancelAnimationFrame(frame)
       giveBack(element)
