@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { note } from '#shared/testing/cards'
-import { go, testLibrary, testShow } from '../testing/player'
+import { createTestDesktop } from '../testing/desktop'
+import { go, type TestCard, type TestPlayer, testLibrary, testShow } from '../testing/player'
 
 const cue = (id: string, slot: number) =>
   note(id, {
@@ -12,13 +13,16 @@ const cue = (id: string, slot: number) =>
     stageAssistantAutoSend: true,
   } as object)
 
-async function open() {
+async function open(fields: Partial<TestCard> = {}) {
   const show = testShow([
-    { name: 'a', slot: 0, duration: 20, solo: false },
-    { name: 'b', slot: 3, duration: 20, solo: false },
+    { name: 'a', slot: 0, duration: 20, solo: false, mediaId: 'a'.repeat(64), ...fields },
+    { name: 'b', slot: 3, duration: 20, solo: false, mediaId: 'b'.repeat(64) },
   ])
   const tracks = [...show.tracks, cue('lights', 1), cue('last', 4)]
-  const player = await go({ library: testLibrary([{ ...show, tracks }]) })
+  const desktop = createTestDesktop(testLibrary([{ ...show, tracks }]), {
+    'ombrixProSettings.get': () => ({ enabled: true, deviceId: 'phones' }),
+  })
+  const player = await go({ desktop: desktop.bridge, devices: ['phones'] })
   player.ops.chooseCategory('category')
   const sent = () => player.stage.assistant.state.get().cue?.cues.map(({ id }) => id)
   const deliveries: unknown[] = []
@@ -26,23 +30,39 @@ async function open() {
   return { player, sent, deliveries }
 }
 
-it('sends the notes behind a song once for each start, and not when it only goes on', async () => {
+it.each<[string, (player: TestPlayer) => Promise<unknown>, number]>([
+  ['a pause, a seek and a loop', goOn, 1],
+  ['a stop', (player) => player.press('Escape').then(() => player.advance(0.5)), 2],
+  ['its end', (player) => player.advance(25), 2],
+  ['nothing: it is played once more while it sounds', async () => {}, 2],
+])('sends the notes behind a song with each start; after %s', async (_, between, times) => {
   const { player, sent, deliveries } = await open()
   await player.open('a')
   await player.advance(0.5)
   expect(sent()).toEqual(['lights'])
-  await player.press(' ')
+  await between(player)
+  if (times > 1) await player.open('a')
   await player.advance(0.5)
-  await player.press(' ')
-  await player.advance(0.5)
-  player.ops.seekTo(0.5)
-  await player.advance(0.5)
-  expect(deliveries).toHaveLength(1)
-  await player.press('Escape')
-  await player.advance(0.5)
+  expect(deliveries).toHaveLength(times)
+})
+
+async function goOn(player: TestPlayer): Promise<void> {
+  player.ops.updateTracksById(['a'], { loop: true })
+  for (const key of [' ', ' ']) {
+    await player.press(key)
+    await player.advance(0.5)
+  }
+  player.ops.seekTo(19)
+  await player.advance(3)
+  expect(player.card('a').loop && player.ops.readPlaybackSession('a')?.sounding).toBe(true)
+}
+
+it('sends nothing with what only the operator hears', async () => {
+  const { player, deliveries } = await open({ monitorOutput: true })
   await player.open('a')
   await player.advance(0.5)
-  expect(deliveries).toHaveLength(2)
+  expect(player.ops.readPlaybackSession('a')?.sounding).toBe(true)
+  expect(deliveries).toHaveLength(0)
 })
 
 it('sends once for cards that start together', async () => {
