@@ -206,8 +206,8 @@ test('three boards show what plays, also while the main window is minimised, and
   const before = await digits(boards[0])
   await expect.poll(() => digits(boards[0])).not.toBe(before)
 
-  // Escape belongs to the board: it leaves full screen there, and the music plays on.
-  await boards[1].keyboard.press('Escape')
+  // Keys belong to the board: Escape leaves full screen there, and the music plays on.
+  for (const key of ['PageUp', 'Space', 'Escape']) await boards[1].keyboard.press(key)
   await boards[1].locator('[data-pro-window-fullscreen=false]').waitFor()
   await boards[0].close()
   await until('the others to count anew', async () => (await boards[1].title()).startsWith('多端看板 1 ·'))
