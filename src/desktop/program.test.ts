@@ -175,6 +175,19 @@ test('what is still being written holds the end of the program', async () => {
   await expect(fetch(window.address)).rejects.toThrow()
 })
 
+test('what can not be written does not hold the end of the program for ever', async () => {
+  const fake = await start()
+  await mkdir(join(data, 'pro-settings-monitorDisplay.json'))
+  await fake.ask(fake.windows[0]!, 'monitor-display:save', { version: 1, monitors: { 1: { scale: 120 } } })
+  const quit = preventable()
+  fake.app.emit('willQuit', quit)
+  expect(quit.prevented).toBe(true)
+  await vi.waitFor(() => expect(called(fake, 'quit')).toHaveLength(1))
+  const again = preventable()
+  fake.app.emit('willQuit', again)
+  expect(again.prevented).toBe(false)
+})
+
 test('the page can ask for whatever its table names; what nobody serves says so', async () => {
   const fake = await start()
   const window = fake.windows[0]!

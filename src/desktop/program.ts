@@ -35,7 +35,7 @@ import { joinSubjects, type Subject } from './subject'
 import { systemSubject } from './system/subject'
 import { t } from './text/localization'
 import { startServer } from './web/start-server'
-import { CloseHandshake, type CloseReason, type CloseSteps, exit } from './windows/close-handshake'
+import { CloseHandshake, type CloseReason, type CloseSteps, type Drainable, exit } from './windows/close-handshake'
 import { showExitConfirmation } from './windows/exit-confirmation'
 import { loadMainPage, openMainWindow, showMainWindow } from './windows/main-window'
 import { installSessionSecurity } from './windows/permissions'
@@ -138,7 +138,7 @@ async function run(context: DesktopContext): Promise<void> {
   installQuit(
     host.app,
     {
-      holds: [unwritten(subjects.closing), ...subjects.quitHolds],
+      holds: [...subjects.closing.queues.map(unwritten), ...subjects.quitHolds],
       steps: [...subjects.quitSteps, { run: () => context.server?.close(), failure: '关闭本地服务失败' }],
     },
     log,
@@ -193,9 +193,9 @@ async function run(context: DesktopContext): Promise<void> {
 }
 
 /** A window can go without a close, and what it has sent is still being written then. */
-const unwritten = ({ queues }: CloseSteps): QuitHold => ({
-  busy: () => queues.some((queue) => !queue.idle),
-  finish: () => Promise.all(queues.map((queue) => queue.drain(exit))),
+const unwritten = (queue: Drainable): QuitHold => ({
+  busy: () => !queue.idle,
+  finish: () => queue.drain(exit),
   failure: '关闭前保存项目失败',
 })
 

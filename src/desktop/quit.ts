@@ -31,12 +31,22 @@ export function installQuit(
       if (failure) log(t(failure), error)
     }
   }
+  /** What could not finish would hold the end for ever, and with it the place of the next start. */
+  const failed = new Set<QuitHold>()
+  const finish = async (hold: QuitHold) => {
+    try {
+      await hold.finish()
+    } catch (error) {
+      failed.add(hold)
+      throw error
+    }
+  }
   let released = false
   app.on('willQuit', (quit) => {
-    const holding = holds.filter((hold) => hold.busy())
+    const holding = holds.filter((hold) => !failed.has(hold) && hold.busy())
     if (holding.length > 0) {
       quit.prevent()
-      const finished = holding.map(({ finish, failure }) => attempt({ run: finish, failure }))
+      const finished = holding.map((hold) => attempt({ run: () => finish(hold), failure: hold.failure }))
       void Promise.all(finished).then(() => app.quit())
       return
     }

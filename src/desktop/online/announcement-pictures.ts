@@ -6,7 +6,8 @@ import { isMissing } from '../storage/files'
 import type { Requester } from './requester'
 
 const IMAGE_LIMIT = 2 * 1024 * 1024
-const NAME = /^[a-f0-9]{64}\.(?:png|jpg|webp)$/
+/** Also what a killed program has left unfinished. */
+const NAME = /^[a-f0-9]{64}\.(?:png|jpg|webp)(?:\.[a-f0-9-]{36}\.tmp)?$/
 const TYPES: Readonly<Record<string, string>> = { png: 'image/png', jpg: 'image/jpeg', webp: 'image/webp' }
 
 interface PictureOptions {

@@ -74,9 +74,12 @@ test('a message comes with its pictures, is kept for starts without a network, a
   expect(await start().check()).toEqual(shown)
   expect(asked('images')).toBe(1)
   news.message = null
+  const pictures = join(folder, 'online-images-v1')
+  const [kept] = await readdir(pictures)
+  await writeFile(join(pictures, `${kept}.${message.id}.tmp`), 'cut off')
   expect(await start().check()).toBeNull()
   online = false
-  expect([await start().check(), await readdir(join(folder, 'online-images-v1'))]).toEqual([null, []])
+  expect([await start().check(), await readdir(pictures)]).toEqual([null, []])
 })
 
 test.each([

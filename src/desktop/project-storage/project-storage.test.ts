@@ -144,7 +144,7 @@ test('a move that is interrupted at any point is carried out by the next start',
 test('a store that is gone ends the start, instead of opening an empty library', async () => {
   const project = await moved()
   await rm(project.root, { recursive: true })
-  await expect(start()).rejects.toThrow()
+  await expect(start()).rejects.toThrow('找不到工程文件夹')
 })
 
 test('a record that a stranger has changed removes nothing outside the project', async () => {

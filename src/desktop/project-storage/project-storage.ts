@@ -3,6 +3,7 @@ import { mkdir, open, readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join, parse, resolve } from 'node:path'
 import type { ProjectStorageStatus } from '#shared/packages/project-storage'
 import { thrownText } from '#shared/text/failure-text'
+import { isMissing } from '../storage/files'
 import type { StateStorage } from '../storage/state-storage'
 import type { FreeSpaceQuery } from '../system/disk-budget'
 import { t } from '../text/localization'
@@ -255,7 +256,10 @@ export class ProjectStorage {
       basename(container) === EDITION &&
       basename(dirname(container)) === CONTAINER
     if (!named) throw new Error(t('工程目录记录不完整，已保留原资料'))
-    await refuseLinks(root)
+    await refuseLinks(root).catch((error) => {
+      if (!isMissing(error)) throw error
+      throw new Error(t('找不到工程文件夹，请连接它所在的磁盘后重新打开播放器：{0}', [root]), { cause: error })
+    })
     const marker: unknown = JSON.parse(await readFile(join(root, MARKER), 'utf8'))
     if (!recordsOf(this.#controls.own).isMarker(marker) || !marker.complete) {
       throw new Error(t('工程目录归属或迁移校验未通过，已保留原资料'))

@@ -159,6 +159,9 @@ test('a range of a song is repeated for a day, wherever the browser reads', asyn
   expect(later.body.equals(Buffer.alloc(105, pass).subarray(5))).toBe(true)
   const end = await ask(path, { range: `bytes=${size - 3}-` })
   expect(end.body.equals(pass.subarray(9))).toBe(true)
+  const whole = await ask(path, { range: `bytes=0-${size - 1}` })
+  expect(whole.headers['content-range']).toBe(`bytes 0-${whole.body.length - 1}/${size}`)
+  expect(whole.body.length).toBeLessThanOrEqual(512 * 1024)
 })
 
 test.each(['', '3', '10-10', '13-10', '10-51', '-1-5', '1.5-3', '0-50-60'])(

@@ -4,7 +4,7 @@ import { isMediaId } from '#shared/identifiers'
 import { sendText } from './answers'
 import { commonHeaders } from './headers'
 import type { MediaSource } from './media'
-import { type ByteRange, parseRange } from './range'
+import { ANSWER_BYTES, type ByteRange, parseRange } from './range'
 
 const DAY_SECONDS = 24 * 60 * 60
 /** Stands for a size that is told as a number of 64 bits. */
@@ -33,11 +33,13 @@ export async function serveLoop(
   const samples = isMediaId(mediaId) ? await source.loopSamples(mediaId) : null
   const loop = samples && endlessLoop(samples, wanted)
   if (!loop) return sendText(response, 404, 'Not Found')
-  const range = parseRange(request.headers.range ?? '', loop.size)
-  if (!range) {
+  const asked = parseRange(request.headers.range ?? '', loop.size)
+  if (!asked) {
     response.writeHead(416, { ...commonHeaders(), 'Content-Range': `bytes */${loop.size}` }).end()
     return
   }
+  // The answer is made in memory, which a whole day of sound would fill.
+  const range = { ...asked, end: Math.min(asked.end, asked.start + ANSWER_BYTES - 1) }
   const body = await loop.read(range)
   response.writeHead(206, {
     ...commonHeaders(),

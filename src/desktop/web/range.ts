@@ -9,7 +9,7 @@ export interface ByteRange {
  * unread while its buffer is full, and the seventh card would stay silent. What is as short as this it always reads
  * to the end, and then it asks for the next piece.
  */
-const ANSWER_BYTES = 512 * 1024
+export const ANSWER_BYTES = 512 * 1024
 
 /**
  * Reads a Range header against the size of the file; null for anything but one usable range. A range that is open at

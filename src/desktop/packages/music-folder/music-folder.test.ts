@@ -72,7 +72,7 @@ test.each([
 })
 
 test('long names keep their ending and whole characters, on disks that count bytes too', () => {
-  for (const name of ['x'.repeat(300), '演'.repeat(300), '🎵'.repeat(300)]) {
+  for (const name of ['x'.repeat(300), '演'.repeat(300), '🎵'.repeat(300), `x${' '.repeat(1e6)}x`]) {
     const names = new FreeNames()
     names.take(name, '.m4a')
     const second = names.take(name.toUpperCase(), '.m4a')

@@ -16,7 +16,8 @@ export function portableName(name: string, ending = ''): string {
     stem.length + ending.length <= MAX_LENGTH && Buffer.byteLength(stem + ending) <= MAX_BYTES
   // A dot in front would hide it, one at the end is dropped by Windows.
   const trimmed = (stem: string) => stem.replace(/^[. ]+|[. ]+$/g, '')
-  let stem = trimmed(name.normalize('NFC').replace(REFUSED, '-'))
+  const usual = name.normalize('NFC').replace(/^[. ]+/, '')
+  let stem = trimmed(cutText(usual, MAX_LENGTH).replace(REFUSED, '-'))
   while (!fits(stem)) stem = trimmed(cutText(stem, stem.length - 1))
   const usable = stem || t('未命名')
   return (DEVICE.test(usable.split('.')[0]!.trim()) ? `_${usable}` : usable) + ending
