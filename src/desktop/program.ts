@@ -35,7 +35,13 @@ import { joinSubjects, type Subject } from './subject'
 import { systemSubject } from './system/subject'
 import { t } from './text/localization'
 import { startServer } from './web/start-server'
-import { CloseHandshake, type CloseReason, type CloseSteps, type Drainable, exit } from './windows/close-handshake'
+import {
+  CloseHandshake,
+  type CloseReason,
+  type CloseSteps,
+  type Drainable,
+  exit,
+} from './windows/close-handshake'
 import { showExitConfirmation } from './windows/exit-confirmation'
 import { loadMainPage, openMainWindow, showMainWindow } from './windows/main-window'
 import { installSessionSecurity } from './windows/permissions'

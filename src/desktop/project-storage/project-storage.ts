@@ -258,7 +258,9 @@ export class ProjectStorage {
     if (!named) throw new Error(t('工程目录记录不完整，已保留原资料'))
     await refuseLinks(root).catch((error) => {
       if (!isMissing(error)) throw error
-      throw new Error(t('找不到工程文件夹，请连接它所在的磁盘后重新打开播放器：{0}', [root]), { cause: error })
+      throw new Error(t('找不到工程文件夹，请连接它所在的磁盘后重新打开播放器：{0}', [root]), {
+        cause: error,
+      })
     })
     const marker: unknown = JSON.parse(await readFile(join(root, MARKER), 'utf8'))
     if (!recordsOf(this.#controls.own).isMarker(marker) || !marker.complete) {

@@ -38,4 +38,15 @@ test('names of files never become part of a script', () => {
   const windows = placeChooser('win32', 'save', options, () => null)!
   const script = Buffer.from(windows.args.at(-1)!, 'base64').toString('utf16le')
   expect(script).toContain("'/home/ann''s shows/演出 1.json'")
+  const typeset = placeChooser('win32', 'save', { title: 'x', defaultPath: 'Don’t ‘stop’' }, () => null)!
+  const quoted = Buffer.from(typeset.args.at(-1)!, 'base64').toString('utf16le')
+  expect(quoted).toContain("$p = 'Don’’t ‘‘stop’’'")
+})
+
+test('a name without a folder is only a name', () => {
+  const named = { title: 'x', defaultPath: '-1 minute.ombrix' }
+  const mac = placeChooser('darwin', 'save', named, () => null)!
+  expect(mac.args.slice(-2)).toEqual(['', '-1 minute.ombrix'])
+  expect(mac.args.join()).not.toContain('default location')
+  expect(placeChooser('linux', 'save', named, only('kdialog'))?.args.at(-1)).toBe('./-1 minute.ombrix')
 })

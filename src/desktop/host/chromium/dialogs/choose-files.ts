@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import type { OpenDialog, SaveDialog } from '../../host'
 import type { Session } from '../browser/connection'
 import { ask, runPowerShell } from '../system/system-programs'
@@ -34,7 +35,7 @@ export function placeChooser(
     const filter = purpose === 'save' ? patterns.map(({ name, list }) => `${name} (${list})`).join('\n') : ''
     return {
       program,
-      args: [...given('--title', title), kind, defaultPath ?? '.', ...(filter ? [filter] : [])],
+      args: [...given('--title', title), kind, noOption(defaultPath ?? '.'), ...(filter ? [filter] : [])],
     }
   }
   const zenity = program.endsWith('zenity')
@@ -51,13 +52,16 @@ export function placeChooser(
   }
 }
 
+/** A show may have a name that begins like an option. */
+const noOption = (path: string) => (path.startsWith('-') ? `./${path}` : path)
+
 const given = (name: string, value: string | undefined) => (value ? [name, value] : [])
 
 /** The values travel as arguments, never as part of the script. */
 function appleScript(purpose: Purpose, { title = '', defaultPath = '' }: Options): Chooser {
-  const cut = defaultPath.lastIndexOf('/')
+  const cut = Math.max(0, defaultPath.lastIndexOf('/'))
   const [folder, name] =
-    purpose === 'save' ? [defaultPath.slice(0, cut), defaultPath.slice(cut + 1)] : [defaultPath, '']
+    purpose === 'save' ? [defaultPath.slice(0, cut), basename(defaultPath)] : [defaultPath, '']
   const place = folder ? ' default location (POSIX file (item 2 of argv))' : ''
   const choose =
     purpose === 'save'
@@ -67,8 +71,11 @@ function appleScript(purpose: Purpose, { title = '', defaultPath = '' }: Options
   return { program: 'osascript', args: [...script.flatMap((line) => ['-e', line]), title, folder, name] }
 }
 
+/** To PowerShell, typographic quotation marks end a text as well. */
+const QUOTES = /['\u2018-\u201b]/g
+
 function windowsForm(purpose: Purpose, { title = '', defaultPath = '', filters = [] }: Options): Chooser {
-  const text = (value: string) => `'${value.replaceAll("'", "''")}'`
+  const text = (value: string) => `'${value.replace(QUOTES, '$&$&')}'`
   const filter = filters.map(
     ({ name, extensions }) => `${name}|${extensions.map((one) => `*.${one}`).join(';')}`,
   )
