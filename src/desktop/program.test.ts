@@ -1,5 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { readStartArguments } from '#shared/bridge/start-arguments'
@@ -7,6 +6,7 @@ import { preventable } from './host/events'
 import { createFakeHost, type FakeHost } from './host/fake'
 import type { HostInfo, HostWindow } from './host/host'
 import { startPlayer } from './program'
+import { temporaryFolder } from './testing/folder'
 
 let folder: string
 let data: string
@@ -16,7 +16,7 @@ beforeEach(async () => {
   vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   vi.spyOn(process, 'on').mockReturnValue(process)
   running = []
-  folder = await mkdtemp(join(tmpdir(), '演出 player '))
+  folder = await temporaryFolder()
   data = join(folder, '数据 data')
   for (const [path, text] of [
     ['bridge/bridge.js', ''],
@@ -31,7 +31,6 @@ afterEach(async () => {
   for (const fake of running) fake.app.emit('willQuit', preventable())
   vi.restoreAllMocks()
   process.exitCode = undefined
-  await rm(folder, { recursive: true, force: true })
 })
 
 async function start(facts: Partial<HostInfo> = {}, prepare = (_fake: FakeHost) => {}): Promise<FakeHost> {

@@ -1,18 +1,17 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { DEFAULT_STATE } from '#shared/editing/quick-phrases'
 import { StateStorage } from '../storage/state-storage'
+import { temporaryFolder } from '../testing/folder'
 import { createCueQuickPhraseStore } from './quick-phrases'
 
 let folder: string
 let file: string
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'phrases-'))
+  folder = await temporaryFolder()
   file = join(folder, 'cue-quick-phrases-v1.json')
 })
-afterEach(() => rm(folder, { recursive: true, force: true }))
 
 /** As after a new start of the program. */
 const open = () => {

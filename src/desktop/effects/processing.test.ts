@@ -4,8 +4,9 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { queueMediaImport } from '../media/import/import-paths'
 import { openLibrary } from '../media/testing/library'
-import { fakeTool, ffmpegPath, makeTone, makeTones, temporaryFolder } from '../media/testing/tones'
+import { fakeTool, ffmpegPath, makeTone, makeTones } from '../media/testing/tones'
 import { StateStorage } from '../storage/state-storage'
+import { temporaryFolder } from '../testing/folder'
 import { createProAudioService } from './processing'
 
 const storage = new StateStorage({ platform: process.platform, log() {} })

@@ -1,20 +1,19 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { LyricsCatalog } from '#shared/lyrics/records'
 import { lyrics } from '#shared/testing/lyrics'
 import { Settings } from '../settings/areas'
 import { StateStorage } from '../storage/state-storage'
+import { temporaryFolder } from '../testing/folder'
 import { lyricsArea } from './library-area'
 
 let folder: string
 let file: string
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'ombrix 歌词 '))
+  folder = await temporaryFolder()
   file = join(folder, 'pro-settings-lyrics.json')
 })
-afterEach(() => rm(folder, { recursive: true, force: true }))
 const open = () => {
   const log = () => {}
   const settings = new Settings({ folder, storage: new StateStorage({ platform: 'linux', log }) })

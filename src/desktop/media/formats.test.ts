@@ -4,8 +4,9 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, test } from 'vitest'
 import { VIDEO_DEMUXERS } from '#shared/media/formats'
+import { temporaryFolder } from '../testing/folder'
 import { openLibrary } from './testing/library'
-import { damage, ffmpegPath, makeTone, makeTones, temporaryFolder } from './testing/tones'
+import { damage, ffmpegPath, makeTone, makeTones } from './testing/tones'
 
 /** What the operator may choose, how it is stored, and the copy by which the page plays it. */
 const CASES: Record<string, { output?: string; stored: string; copy?: string }> = {

@@ -1,7 +1,8 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { temporaryFolder } from '../testing/folder'
 import { openLibrary } from './testing/library'
-import { makeTone, temporaryFolder } from './testing/tones'
+import { makeTone } from './testing/tones'
 
 test('a file is stored under the name of its content, checked to its end, and found again', async () => {
   const source = await makeTone(join(await temporaryFolder(), '歌.wav'))

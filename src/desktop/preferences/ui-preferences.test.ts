@@ -1,21 +1,20 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { normalizeUiPreferences } from '#shared/preferences/ui-preferences'
 import { createFakeHost } from '../host/fake'
 import { StateStorage } from '../storage/state-storage'
+import { temporaryFolder } from '../testing/folder'
 import { getLocale, setLocale } from '../text/localization'
 import { preferenceEffects } from './effects'
 import { Preferences } from './ui-preferences'
 
 let folder: string
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'ombrix 偏好 '))
+  folder = await temporaryFolder()
 })
 afterEach(async () => {
   setLocale('zh')
-  await rm(folder, { recursive: true, force: true })
 })
 const storage = new StateStorage({ platform: 'linux', log: () => {} })
 const open = (file = join(folder, 'ui-preferences.json')) => new Preferences({ file, storage, effects: [] })

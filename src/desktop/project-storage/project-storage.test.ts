@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, it, test } from 'vitest'
+import { beforeEach, describe, expect, it, test } from 'vitest'
 import { StateStorage } from '../storage/state-storage'
+import { temporaryFolder } from '../testing/folder'
 import type { MoveProgress } from './move'
 import { ProjectStorage } from './project-storage'
 
@@ -10,7 +10,7 @@ let user: string
 let program: string
 let place: string
 beforeEach(async () => {
-  place = await mkdtemp(join(tmpdir(), 'ombrix 迁移 '))
+  place = await temporaryFolder()
   user = join(place, 'User')
   program = join(place, 'Player')
   await mkdir(join(user, 'media'), { recursive: true })
@@ -19,7 +19,6 @@ beforeEach(async () => {
   await writeFile(join(user, 'media', 'song.mp3'), 'music')
   await writeFile(join(user, 'desktop.log'), 'not of the project')
 })
-afterEach(() => rm(place, { recursive: true, force: true }))
 
 interface Run {
   room?: number

@@ -1,18 +1,17 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { audioSubject } from '../audio/subject'
 import { controlSubject } from '../control/subject'
 import { outputFxSettings } from '../effects/subject'
 import { StateStorage } from '../storage/state-storage'
+import { temporaryFolder } from '../testing/folder'
 import { Settings } from './areas'
 
 let folder: string
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'ombrix 设置 '))
+  folder = await temporaryFolder()
 })
-afterEach(() => rm(folder, { recursive: true, force: true }))
 const open = () => {
   const settings = new Settings({ folder, storage: new StateStorage({ platform: 'linux', log: () => {} }) })
   for (const subject of [audioSubject(), controlSubject(), { settings: [outputFxSettings] }]) {

@@ -1,17 +1,16 @@
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { StateStorage } from '../storage/state-storage'
+import { temporaryFolder } from '../testing/folder'
 import { MAX_STATE_BYTES, SavedLibrary, type SavedLibraryOptions } from './saved-library'
 
 let folder: string
 let file: string
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'ombrix 演出 '))
+  folder = await temporaryFolder()
   file = join(folder, 'state.json')
 })
-afterEach(() => rm(folder, { recursive: true, force: true }))
 
 const logged: string[] = []
 const open = (repair?: SavedLibraryOptions['repair'], keepMusic?: SavedLibraryOptions['keepMusic']) => {

@@ -1,21 +1,20 @@
-import { type FileHandle, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { type FileHandle, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { temporaryFolder } from '../testing/folder'
 import { type Files, nodeFiles } from './files'
 import { StateStorage } from './state-storage'
 
 let folder: string
 let file: string
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'ombrix 存储 '))
+  folder = await temporaryFolder()
   file = join(folder, 'state.json')
 })
 /** What a stopped write left open. */
 const opened: FileHandle[] = []
 afterEach(async () => {
   for (const handle of opened.splice(0)) await handle.close().catch(() => {})
-  await rm(folder, { recursive: true, force: true })
 })
 
 type Saved = { save: number }

@@ -25,6 +25,7 @@ test('every file of the dictionary is read, and no source text stands in them tw
 /** Chinese that no English window shows, or that has its English elsewhere. */
 const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[] = [
   { files: /^page\/sheet\//, reason: 'The sheet of all controls is never shipped.' },
+  { files: /\/testing\//, reason: 'Tools of tests are neither.' },
   { files: /^desktop\/windows\/exit-confirmation\.ts$/, reason: 'Both languages stand side by side.' },
   {
     files: /^page\/library\/cards\/card-state\.ts$/,

@@ -1,17 +1,16 @@
-import { chmod, mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { chmod, mkdir, rm, symlink, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { LyricsImportBegin, LyricsImportResult } from '#shared/lyrics/import'
 import { createFakeHost, type FakeHost } from '../../host/fake'
 import type { HostWindow } from '../../host/host'
+import { temporaryFolder } from '../../testing/folder'
 import { LyricsImporter, type LyricsImporterOptions } from './importer'
 
 let folder: string
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'ombrix 歌词 '))
+  folder = await temporaryFolder()
 })
-afterEach(() => rm(folder, { recursive: true, force: true }))
 
 /** Files by their path in the folder. */
 async function put(files: Record<string, string | Uint8Array>): Promise<void> {

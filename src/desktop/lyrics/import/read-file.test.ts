@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { appendFile, lstat, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../../media/testing/tones'
+import { temporaryFolder } from '../../testing/folder'
 import { readSeenFile } from './read-file'
 
 /** Reads a file that was looked at before something happened to it. */

@@ -1,8 +1,8 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { temporaryFolder } from '../../media/testing/tones'
 import { StateStorage } from '../../storage/state-storage'
+import { temporaryFolder } from '../../testing/folder'
 import { OnlineLyricsHistory } from './history'
 
 const key = (number: number) => number.toString(16).padStart(64, '0')

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { ffmpegPath, makeTones, temporaryFolder } from '../../media/testing/tones'
+import { ffmpegPath, makeTones } from '../../media/testing/tones'
+import { temporaryFolder } from '../../testing/folder'
 import { readTags, tagsIn } from './tags'
 
 test('title and artist of a file are read, whatever its container', async () => {

@@ -1,8 +1,9 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { temporaryFolder } from '../../testing/folder'
 import { openLibrary } from '../testing/library'
-import { damage, makeTones, temporaryFolder } from '../testing/tones'
+import { damage, makeTones } from '../testing/tones'
 
 const MUSIC = {
   'vorbis.ogg': '-c:a libvorbis',

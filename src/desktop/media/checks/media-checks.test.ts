@@ -1,8 +1,9 @@
 import { access, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { temporaryFolder } from '../../testing/folder'
 import { openLibrary } from '../testing/library'
-import { damage, fakeTool, ffmpegPath, makeTone, temporaryFolder } from '../testing/tones'
+import { damage, fakeTool, ffmpegPath, makeTone } from '../testing/tones'
 
 const deferred = { code: 'preparation_deferred' }
 

@@ -2,8 +2,9 @@ import { access, readFile, rm, truncate, utimes, writeFile } from 'node:fs/promi
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { PersistedState, Track } from '#shared/show/records'
+import { temporaryFolder } from '../../testing/folder'
 import { openLibrary } from '../testing/library'
-import { fakeTool, ffmpegPath, makeTone, temporaryFolder } from '../testing/tones'
+import { fakeTool, ffmpegPath, makeTone } from '../testing/tones'
 import { correctFlacForPlayback } from './producers'
 
 test('a copy is found again until its source is touched, and made again when it is damaged', async () => {

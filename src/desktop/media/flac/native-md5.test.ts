@@ -1,8 +1,9 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { temporaryFolder } from '../../testing/folder'
 import { declaredAudioData } from '../checks/container-facts'
-import { ffmpegPath, makeTone, temporaryFolder } from '../testing/tones'
+import { ffmpegPath, makeTone } from '../testing/tones'
 import { nativeFlacMd5, toNativeSamples } from './native-md5'
 import type { FlacFacts } from './stream-info'
 

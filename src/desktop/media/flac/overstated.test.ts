@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { temporaryFolder } from '../../testing/folder'
 import type { AudioDecodeResult } from '../checks/analyser'
-import { temporaryFolder } from '../testing/tones'
 import { verifyOverstatedFlac } from './overstated'
 import type { FlacFacts } from './stream-info'
 

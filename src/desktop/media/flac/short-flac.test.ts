@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import { build } from 'vite'
 import { expect, test } from 'vitest'
 import { bundles } from '../../../../tools/bundles'
+import { temporaryFolder } from '../../testing/folder'
 import { behindTag, overstated } from '../testing/flac'
 import { openLibrary } from '../testing/library'
-import { makeTones, temporaryFolder } from '../testing/tones'
+import { makeTones } from '../testing/tones'
 import { FLAC_HEAD_BYTES } from './stream-info'
 
 /** The thread as the program has it. */

@@ -1,9 +1,10 @@
 import { join } from 'node:path'
 import { SerialQueue } from '../../storage/serial-queue'
 import { StateStorage } from '../../storage/state-storage'
+import { temporaryFolder } from '../../testing/folder'
 import { queueMediaImport } from '../import/import-paths'
 import { MediaLibrary } from '../media-library'
-import { ffmpegPath, temporaryFolder } from './tones'
+import { ffmpegPath } from './tones'
 
 export interface LibrarySetUp {
   /** The data folder of an earlier run. */

@@ -1,11 +1,12 @@
 import { execFile } from 'node:child_process'
 import { accessSync } from 'node:fs'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { syncBuiltinESMExports } from 'node:module'
-import os, { tmpdir } from 'node:os'
+import os from 'node:os'
 import { basename, delimiter, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
-import { onTestFinished, vi } from 'vitest'
+import { vi } from 'vitest'
+import { temporaryFolder } from '../../testing/folder'
 
 const run = promisify(execFile)
 
@@ -30,13 +31,6 @@ function findOnPath(name: string): string {
     }
   }
   throw new Error(`${name} is not installed`)
-}
-
-/** A folder that goes with the test. */
-export async function temporaryFolder(): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), 'media-test-'))
-  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
-  return folder
 }
 
 export interface Tone {

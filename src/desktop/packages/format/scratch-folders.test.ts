@@ -1,7 +1,7 @@
-import { mkdir, mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { temporaryFolder } from '../../testing/folder'
 import { ShowTempCleanup } from './scratch-folders'
 
 let folder: string
@@ -10,13 +10,12 @@ const onError = vi.fn()
 const idle = { isBusy: () => false, onError }
 
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'scratch-'))
+  folder = await temporaryFolder()
   root = join(folder, 'temp')
   onError.mockClear()
 })
 afterEach(async () => {
   vi.useRealTimers()
-  await rm(folder, { recursive: true })
 })
 
 test('what earlier runs have left is removed, and what this one uses stays', async () => {

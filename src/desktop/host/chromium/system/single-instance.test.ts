@@ -1,9 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { connect, createServer, type Socket } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { temporaryFolder } from '../../../testing/folder'
 import { SingleInstance } from './single-instance'
 
 let root: string
@@ -16,14 +16,13 @@ const create = (onSecondStart = () => {}, answerLimitMs?: number) => {
 }
 
 beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'instance-'))
+  root = await temporaryFolder()
   // Longer than the path of a socket may be.
   folder = join(root, '演出'.repeat(20), '数据 '.repeat(20))
   mkdirSync(folder, { recursive: true })
 })
 afterEach(async () => {
   for (const instance of instances.splice(0)) instance.release()
-  await rm(root, { recursive: true })
 })
 
 test('the second start is refused, and the first one hears of it', async () => {
