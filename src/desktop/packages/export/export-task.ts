@@ -1,10 +1,10 @@
-import { mkdtemp, rename, rm } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import { dirname, isAbsolute, join } from 'node:path'
 import type { PackageSummary } from '#shared/packages/records'
 import { nodeFiles, patientlyOn } from '../../storage/files'
 import { flushFolder } from '../../storage/replace-file'
 import { t } from '../../text/localization'
-import { atExportLocation, ensureExportDirectory } from '../format/export-location'
+import { atExportLocation, ensureExportDirectory, makeStagingFolder } from '../format/export-location'
 import { type ExportTask, STAGED_NAME } from './messages'
 import { type WorkerLimits, type WorkerOptions, WorkerRun } from './worker-process'
 
@@ -41,7 +41,7 @@ export async function runShowExportTask(options: ExportTaskOptions): Promise<Pac
   check()
   await ensureExportDirectory(targetPath)
   const folder = dirname(targetPath)
-  const stagingDirectory = await atExportLocation(() => mkdtemp(join(folder, '.ombrix-export-')))
+  const stagingDirectory = await makeStagingFolder(folder)
   try {
     const summary = await WorkerRun.run(
       projectJson,

@@ -1,5 +1,5 @@
-import { mkdir, stat } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { lstat, mkdir, mkdtemp, readdir, rm, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { errorCode, isMissing } from '../../storage/files'
 import { t } from '../../text/localization'
 
@@ -43,3 +43,25 @@ export const ensureExportDirectory = (target: string): Promise<void> =>
     if (!status) await mkdir(folder, { recursive: true })
     else if (!status.isDirectory()) throw new Error(t('导出目标路径不是文件夹，请重新选择保存位置'))
   })
+
+const STAGING = '.ombrix-export-'
+const IS_STAGING = /^\.ombrix-export-[A-Za-z0-9]{6}$/
+/** No export takes this long, not even one that another computer makes on the same disk. */
+const LEFT_OVER_MS = 24 * 60 * 60 * 1000
+
+/** A folder beside the target, in which an export is made before it appears. */
+export async function makeStagingFolder(parent: string): Promise<string> {
+  await removeLeftOvers(parent)
+  return atExportLocation(() => mkdtemp(join(parent, STAGING)))
+}
+
+/** Removes what exports of a killed program have left here: nobody sees it, and it can fill a disk. */
+async function removeLeftOvers(parent: string): Promise<void> {
+  for (const name of await readdir(parent).catch(() => [])) {
+    if (!IS_STAGING.test(name)) continue
+    const path = join(parent, name)
+    const status = await lstat(path).catch(() => null)
+    if (!status?.isDirectory() || Date.now() - status.mtimeMs < LEFT_OVER_MS) continue
+    await rm(path, { recursive: true, force: true }).catch(() => {})
+  }
+}

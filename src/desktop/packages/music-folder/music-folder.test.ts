@@ -1,4 +1,4 @@
-import { mkdir, readdir, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { AudioTrack } from '#shared/show/records'
@@ -83,7 +83,7 @@ test('long names keep their ending and whole characters, on disks that count byt
   }
 })
 
-async function written(change: { cancelAt?: number; taken?: string } = {}) {
+async function written(change: { cancelAt?: number; taken?: string; leftOvers?: Record<string, Date> } = {}) {
   const parent = await temporaryFolder()
   const store = await temporaryFolder()
   const sources = ['a', 'b'].map((name) => join(store, name))
@@ -91,6 +91,10 @@ async function written(change: { cancelAt?: number; taken?: string } = {}) {
   if (change.taken) {
     await mkdir(join(parent, change.taken))
     await writeFile(join(parent, change.taken, 'mine'), '')
+  }
+  for (const [name, time] of Object.entries(change.leftOvers ?? {})) {
+    await mkdir(join(parent, name, 'music'), { recursive: true })
+    await utimes(join(parent, name), time, time)
   }
   const cancel = new AbortController()
   const writing = writeMusicFolder({
@@ -127,4 +131,11 @@ test('the folder appears whole, beside one that has its name', async () => {
     'Music/mine',
   ])
   expect(await written({ cancelAt: 1 })).toEqual({ outcome: '任务已取消', names: [] })
+})
+
+test('what a killed export has left is cleared away, and nothing else', async () => {
+  const long = new Date(0)
+  const others = { '.ombrix-export-d4E5f6': new Date(), '.ombrix-export-notes': long }
+  const { names } = await written({ cancelAt: 1, leftOvers: { '.ombrix-export-a1B2c3': long, ...others } })
+  expect(names.filter((name) => !name.includes('/'))).toEqual(Object.keys(others))
 })

@@ -1,11 +1,11 @@
-import { type FileHandle, mkdir, mkdtemp, open, rename, rm, stat } from 'node:fs/promises'
+import { type FileHandle, mkdir, open, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { isMissing, nodeFiles, patientlyOn } from '../../storage/files'
 import { flushFolder } from '../../storage/replace-file'
 import { requireDiskSpace } from '../../system/disk-budget'
 import { t } from '../../text/localization'
-import { atExportLocation } from '../format/export-location'
+import { atExportLocation, makeStagingFolder } from '../format/export-location'
 import type { ReportStep } from '../format/step-progress'
 import { checkTransfer } from '../transfers/cancellation'
 import { portableName } from './names'
@@ -38,7 +38,7 @@ export async function writeMusicFolder(options: FolderOptions): Promise<number> 
   const { parent, requests, signal, onProgress, onCommit } = options
   const sources = await findSources(options)
   const bytes = sources.reduce((sum, { size }) => sum + size, 0)
-  const staging = await atExportLocation(() => mkdtemp(join(parent, '.ombrix-export-')))
+  const staging = await makeStagingFolder(parent)
   try {
     await atExportLocation(() => requireDiskSpace(parent, bytes))
     // The staging folder is closed to others, which the music isn't to be.
