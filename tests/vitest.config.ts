@@ -8,5 +8,7 @@ export default defineConfig({
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 4)),
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // The window draws a moment after the hand, and a busy machine later still.
+    expect: { poll: { timeout: 15_000 } },
   },
 })

@@ -61,24 +61,25 @@ if (!counted) console.log('\n0 passed, 1 failed')
 
 /** Runs the tests with their progress on screen, and counts them from the runner's own report. */
 async function vitest(config, files) {
-  const folder = await mkdtemp(join(tmpdir(), 'player-tests-'))
+  // All temporary files lie in it: browsers that a test has killed leave theirs behind.
+  const folder = await mkdtemp(join(tmpdir(), 'tests-'))
   const report = join(folder, 'report.json')
   try {
     const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
-    const { ok } = await run(
-      [bin('vitest/vitest.mjs'), 'run', '--config', config, ...reporters, ...files],
-      'inherit',
-    )
+    const { ok } = await run([bin('vitest/vitest.mjs'), 'run', '--config', config, ...reporters, ...files], {
+      output: 'inherit',
+      env: { ...process.env, TMPDIR: folder },
+    })
     const { numPassedTests, numFailedTests } = JSON.parse(await readFile(report, 'utf8'))
     // A file that can't be loaded, or an error between the tests, fails without a failed test.
     return { passed: numPassedTests, failed: numFailedTests || (ok ? 0 : 1) }
   } finally {
-    await rm(folder, { recursive: true, force: true })
+    await rm(folder, { recursive: true, force: true, maxRetries: 10 })
   }
 }
 
-function run(args, output = 'pipe') {
-  const child = spawn(process.execPath, args, { cwd: root, stdio: ['ignore', output, output] })
+function run(args, { output = 'pipe', env = process.env } = {}) {
+  const child = spawn(process.execPath, args, { cwd: root, env, stdio: ['ignore', output, output] })
   let text = ''
   for (const stream of [child.stdout, child.stderr])
     stream?.setEncoding('utf8').on('data', (part) => (text += part))

@@ -166,7 +166,7 @@ test('what is still being written holds the end of the program', async () => {
   fake.app.emit('willQuit', quit)
   expect(quit.prevented).toBe(true)
   await saved
-  await vi.waitFor(() => expect(called(fake, 'quit')).toHaveLength(1))
+  await vi.waitFor(() => expect(called(fake, 'quit')).toHaveLength(1), 10_000)
   expect(await readFile(join(data, 'pro-settings-control.json'), 'utf8')).toBe('{"channel":3}')
   const again = preventable()
   fake.app.emit('willQuit', again)

@@ -37,7 +37,7 @@ test('after a restart, a card for the ears is heard there and nowhere else', asy
   await app.sees('ears')
   await app.fire('hall')
   await app.fire('ears')
-  await sleep(1500)
+  await Promise.all([app.hears(300), app.hears(800, 'monitor')])
   const [main, monitor] = await Promise.all([app.heard('main', 1), app.heard('monitor', 1)])
   expect(main.pitch()).toBeCloseTo(300, -1)
   expect(monitor.pitch()).toBeCloseTo(800, -1)

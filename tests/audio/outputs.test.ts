@@ -1,6 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PersistedStateDocument } from '../../src/shared/show/records'
 import { prepareShow } from '../harness/library'
@@ -30,7 +29,7 @@ test('after a restart, the programme plays on the output that was chosen before'
   await app.open()
   await app.sees('song')
   await app.fire('song')
-  await sleep(1000)
+  await app.hears(300, 'monitor')
   const [hall, chosen] = await Promise.all([app.heard('main', 0.5), app.heard('monitor', 0.5)])
   expect(hall.level()).toBeLessThan(-90)
   expect(chosen.pitch()).toBeCloseTo(300, -1)

@@ -86,7 +86,7 @@ test('a note written in every way reads the same in field, card and list, after 
   await app.press('End')
 
   await session.send('Input.imeSetComposition', { text: 'deng', selectionStart: 4, selectionEnd: 4 })
-  expect(await written()).toBe('准备deng')
+  await expect.poll(written).toBe('准备deng')
   expect(await card().textContent()).not.toContain('deng')
   await session.send('Input.insertText', { text: '灯光' })
   await app.press('Shift+ArrowLeft', 'Shift+ArrowLeft')
@@ -103,20 +103,20 @@ test('a note written in every way reads the same in field, card and list, after 
 
   const text = await written()
   for (let step = 0; step < 9; step += 1) await app.press('Control+z')
-  expect(await written()).toBe('准备')
+  await expect.poll(written).toBe('准备')
   for (let step = 0; step < 9; step += 1) await app.press('Control+Shift+z')
-  expect(await written()).toBe(text)
+  await expect.poll(written).toBe(text)
 
   const drawn = await pieces()
   expect(drawn.map(([piece]) => piece).join('')).toBe(text)
   expect(drawn).toContainEqual([expect.stringContaining('灯光'), 'rgb(163, 67, 72)'])
   await page.getByRole('button', { name: '横条列表' }).click()
-  expect(await pieces()).toEqual(drawn)
+  await expect.poll(pieces).toEqual(drawn)
   await page.getByRole('button', { name: '卡片阵列' }).click()
   await app.quit()
   await app.open()
-  expect(await written()).toBe(text)
-  expect(await pieces()).toEqual(drawn)
+  await expect.poll(written).toBe(text)
+  await expect.poll(pieces).toEqual(drawn)
 })
 
 test('a phrase that is dragged falls to the letter under the pointer, in a scrolled text too', async () => {
@@ -142,5 +142,6 @@ test('a phrase that is dragged falls to the letter under the pointer, in a scrol
   await page.mouse.move(x - 40, y, { steps: 4 })
   await page.mouse.move(x, y, { steps: 4 })
   await page.mouse.up()
-  expect(await field().inputValue()).toBe(`${before.slice(0, letter)}【演员】 ${before.slice(letter)}`)
+  const after = `${before.slice(0, letter)}【演员】 ${before.slice(letter)}`
+  await expect.poll(() => field().inputValue()).toBe(after)
 })

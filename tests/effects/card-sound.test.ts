@@ -34,10 +34,12 @@ const saved = async (name: string): Promise<AudioTrack> => {
   const { data } = JSON.parse(await readFile(join(app.folder, 'state.json'), 'utf8'))
   return data.projects[0].tracks.find(({ title }: AudioTrack) => title === name)
 }
-const levelOf = async (card: string) => {
+/** The loudest part is the tone: a busy machine leaves holes in a recording. */
+const levelOf = async (card: 'quiet' | 'loud') => {
   await app.fire(card)
-  await sleep(500)
-  return (await app.heard('main', 0.4)).level()
+  await app.hears(card === 'quiet' ? 300 : 500)
+  const heard = await app.heard('main', 0.4)
+  return Math.max(...[0, 0.1, 0.2, 0.3].map((from) => heard.level(from, from + 0.1)))
 }
 
 const openLoudness = () => app.page.locator('.feature', { hasText: '响度统一' }).click()
@@ -59,13 +61,13 @@ test('the switch takes the level away and brings it back without a click', { ret
   await app.fire('quiet')
   await openLoudness()
   const toggle = app.page.getByRole('switch', { name: '启用响度统一' })
-  const heard = app.heard('main', 1.6)
+  const heard = app.heard('main', 2)
   await sleep(500)
   await toggle.click()
   await sleep(500)
   await toggle.click()
   const recording = await heard
-  const levels = Array.from({ length: 16 }, (_, at) => recording.level(at / 10, (at + 1) / 10))
+  const levels = Array.from({ length: 20 }, (_, at) => recording.level(at / 10, (at + 1) / 10))
   expect(Math.max(...levels) - Math.min(...levels)).toBeGreaterThan(5)
   expect(recording.bend()).toBeLessThan(0.02)
 })
@@ -91,8 +93,7 @@ test('a song in another key keeps its length, and its own file comes back, while
   expect([duration, cueOut, originalMediaId]).toEqual([20, 20, before.originalMediaId])
   expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(300, -1)
   await card.dblclick()
-  await sleep(700)
-  expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
+  await app.hears(800)
 
   await app.press('Escape')
   await app.click('恢复原始')

@@ -53,7 +53,7 @@ test('nodes and knobs follow the hand, the keys and what is typed, and the show 
   const up = (39 / 218) * plot.height
   await drag(page, node, 40, -up)
   const knob = window.getByRole('slider', { name: '低中频', exact: true })
-  expect(Number(await knob.getAttribute('aria-valuenow'))).toBeCloseTo(12, 0)
+  await expect.poll(async () => Number(await knob.getAttribute('aria-valuenow'))).toBeCloseTo(12, 0)
   const after = await middle()
   expect([after.x - before.x, before.y - after.y].map(Math.round)).toEqual([40, Math.round(up)])
 
@@ -64,14 +64,14 @@ test('nodes and knobs follow the hand, the keys and what is typed, and the show 
 
   await knob.focus()
   await app.press('Home', 'PageUp', 'ArrowUp', 'Shift+ArrowRight')
-  expect(await knob.getAttribute('aria-valuenow')).toBe('-10.8')
+  await expect.poll(() => knob.getAttribute('aria-valuenow')).toBe('-10.8')
   const field = window.getByRole('textbox', { name: '低频频率数值' })
   await field.fill('2400')
   await app.press('Escape')
-  expect(await field.inputValue()).toBe('120')
+  await expect.poll(() => field.inputValue()).toBe('120')
   await field.fill('240')
   await app.press('Enter')
-  expect(await field.inputValue()).toBe('240')
+  await expect.poll(() => field.inputValue()).toBe('240')
   expect(await state(page)).toContain('正在播放')
   await expect
     .poll(async () => (await saved()).eq)
@@ -97,13 +97,13 @@ test('a panel that was pulled out works with mouse, touch and keys, while the ma
   await app.minimise()
 
   await drag(child, knob, 0, -30)
-  expect(await value()).toBe(-8)
+  await expect.poll(value).toBe(-8)
   const session = await child.context().newCDPSession(child)
   await swipe(session, knob, 60)
-  expect(await value()).toBe(-28)
+  await expect.poll(value).toBe(-28)
   await knob.focus()
   await child.keyboard.press('PageDown')
-  expect(await value()).toBe(-33)
+  await expect.poll(value).toBe(-33)
   await expect
     .poll(() => child.getByRole('meter', { name: '压缩增益衰减' }).getAttribute('aria-valuenow'))
     .not.toBe('0')

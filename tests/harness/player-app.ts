@@ -66,6 +66,8 @@ export class PlayerApp {
     this.#process = this.launch()
     await this.connect()
     await this.page.waitForSelector('#root > *')
+    // Only then has the program started: a browser that dies earlier ends it.
+    await this.page.waitForLoadState()
   }
 
   get #portFile(): string {
@@ -97,7 +99,9 @@ export class PlayerApp {
   /** Kills the browser under the running player, and takes hold of the window that follows. */
   async killBrowser(): Promise<void> {
     const profile = `--user-data-dir=${join(this.folder, 'browser')}`
-    const id = (await processes()).find(({ line }) => line.includes(profile) && !line.includes('--type='))?.id
+    const id = (await this.#left()).find(
+      ({ line }) => line.includes(profile) && !line.includes('--type='),
+    )?.id
     await rm(this.#portFile, { force: true })
     process.kill(id!, 'SIGKILL')
     await this.#disconnect()
@@ -106,8 +110,8 @@ export class PlayerApp {
 
   /** Kills the browser's own sound process, as a fault in a driver would. */
   async killSoundProcess(): Promise<void> {
-    const marks = [this.folder, '--utility-sub-type=audio.mojom.AudioService']
-    const id = (await processes()).find(({ line }) => marks.every((mark) => line.includes(mark)))?.id
+    const mark = '--utility-sub-type=audio.mojom.AudioService'
+    const id = (await this.#left()).find(({ line }) => line.includes(mark))?.id
     process.kill(id!, 'SIGKILL')
   }
 
@@ -191,6 +195,15 @@ export class PlayerApp {
     return this.#sound.record(output, seconds)
   }
 
+  /** Waits until an output plays this pitch, a multiple of 10 Hz, or 0 for silence; a busy machine takes its time. */
+  async hears(hertz: number, output: Output = 'main'): Promise<void> {
+    const pitch = async () => {
+      const recording = await this.heard(output, 0.3)
+      return recording.level() < -80 ? 0 : Math.round(recording.pitch() / 10) * 10
+    }
+    await until(`${hertz} Hz from the output ${output}`, async () => (await pitch()) === hertz)
+  }
+
   /** Minimises the main window. No window manager does it here, so the window gets its mark by hand. */
   async minimise(): Promise<void> {
     const options = { env: { ...process.env, ...this.environment, LC_ALL: 'C.UTF-8' } }
@@ -235,7 +248,11 @@ export class PlayerApp {
 
   /** What still runs of this player, browser and tools included, as command lines. */
   async leftProcesses(): Promise<string[]> {
-    return (await processes()).map(({ line }) => line).filter((line) => line.includes(this.#root))
+    return (await this.#left()).map(({ line }) => line)
+  }
+
+  async #left(): Promise<{ id: number; line: string }[]> {
+    return (await processes()).filter(({ line }) => line.includes(this.#root))
   }
 
   /** Ends the program without any warning, as a power cut would. */
@@ -248,6 +265,12 @@ export class PlayerApp {
   async end(): Promise<void> {
     await this.#process?.stop('SIGKILL')
     await this.#disconnect()
+    // Parts of the browser outlive it for a moment, and would write into the folder that goes.
+    await until('every process to end', async () => {
+      const left = await this.#left()
+      for (const { id } of left) kill(id)
+      return left.length === 0
+    })
     await Promise.all([this.#sound?.end(), this.#screen.end()])
     await rm(this.#root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
@@ -264,6 +287,14 @@ export class PlayerApp {
       .getByRole('button', { name, exact: true })
       .or(page.getByText(name, { exact: true }))
       .first()
+  }
+}
+
+function kill(id: number): void {
+  try {
+    process.kill(id, 'SIGKILL')
+  } catch {
+    // It has ended meanwhile.
   }
 }
 

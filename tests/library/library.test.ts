@@ -107,7 +107,7 @@ test('a notice moves no card, and a click goes through it', async () => {
   expect(await card('b').boundingBox()).toEqual(before)
   const { x, y, height } = (await notice.boundingBox())!
   await app.page.mouse.click(Math.max(x, before.x) + 20, y + height / 2)
-  expect(await selected()).toBe('b')
+  await expect.poll(selected).toBe('b')
 })
 
 test('menus and pickers come and go by Escape, and the music plays on', async () => {
@@ -155,5 +155,5 @@ test('after a restart every card is where it was, the gaps too', async () => {
   await app.quit()
   await app.open()
   await card('a').waitFor()
-  expect(await board()).toBe(before)
+  await expect.poll(board).toBe(before)
 })

@@ -83,14 +83,14 @@ test('a folder of LRC files finds its songs, and links, timing and switch outliv
   await page.getByRole('switch', { name: '开启歌词' }).click()
   await page.getByRole('switch', { name: '开启歌词', checked: true }).waitFor()
   const links = { 晴天: '阳光', 海边来信: '海边', Letter: 'Dear', Twin: 'two' }
-  await expect.poll(saved, { timeout: 15_000 }).toEqual(links)
+  await expect.poll(saved).toEqual(links)
 
   await app.kill()
   await app.open()
   await openPage()
   await app.page.getByRole('switch', { name: '开启歌词', checked: true }).waitFor()
   await app.page.locator('.lyrics-songs .place', { hasText: 'Twin' }).click()
-  expect(await app.page.getByLabel('歌词偏移秒数').inputValue()).toBe('0.1')
+  await expect.poll(() => app.page.getByLabel('歌词偏移秒数').inputValue()).toBe('0.1')
   await app.press('Escape')
 })
 
@@ -109,10 +109,10 @@ test('lyrics are found online while music plays; a run that was stopped goes on 
   await app.click('停止在线匹配')
   await app.sees('匹配已停止，可继续上次进度')
   const found = asked()
-  await expect.poll(async () => Object.keys(await saved()).length, { timeout: 15_000 }).toBeGreaterThan(7)
+  await expect.poll(async () => Object.keys(await saved()).length).toBeGreaterThan(7)
 
   await search.click()
-  await expect.poll(() => asked().length, { timeout: 15_000 }).toBeGreaterThan(found.length)
+  await expect.poll(() => asked().length).toBeGreaterThan(found.length)
   // The dialog covers it; phones and keys reach it all the same.
   await page.getByRole('button', { name: '演出锁' }).dispatchEvent('click')
   await app.sees('请先解除演出锁或退出跟随，再修改歌词关联。')

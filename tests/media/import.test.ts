@@ -45,13 +45,13 @@ test('music comes in by the button and by a drop, plays, and is back after a res
   const { x, y, width, height } = (await (await readyCard('opening')).boundingBox())!
   await dropFiles(app.page, [finale], { x: x + width / 4, y: y + height / 2 })
   await (await readyCard('finale')).dblclick()
-  expect((await app.heard('main', 1)).pitch(0.5)).toBeCloseTo(800, -1)
+  await app.hears(800)
 
   await until('the save', async () => (await savedLibrary()).projects[0]!.tracks.length === 2)
   await app.kill()
   await app.open()
   await (await readyCard('opening')).dblclick()
-  expect((await app.heard('main', 1)).pitch(0.5)).toBeCloseTo(300, -1)
+  await app.hears(300)
   const library = await savedLibrary()
   expect(isLoadablePersistedState(library)).toBe(true)
   expect(library.projects[0]!.tracks.map(({ title, allSlot }) => [title, allSlot])).toEqual([

@@ -54,11 +54,8 @@ const message = () => app.page.locator('.startup-message')
 
 test('news appears after the splash with its picture, and gives way when a card starts', async () => {
   await app.sees('新版本已经发布。')
-  expect(
-    await message()
-      .locator('img')
-      .evaluate((image: HTMLImageElement) => image.naturalWidth),
-  ).toBe(1)
+  const picture = message().locator('img')
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
   await app.press('Space')
   await expect.poll(() => message().count()).toBe(0)
   expect(news.activity).toMatchObject([{ event: 'launch', platform: process.platform }])

@@ -45,7 +45,7 @@ test('a show travels in one file to another player, and plays there', async () =
   await second.click('确认导入')
   await second.sees('已恢复，共 2 首音乐')
   await second.page.locator('.track-card', { hasText: 'b' }).dblclick()
-  expect((await second.heard('main', 1)).pitch(0.5)).toBeCloseTo(900, -1)
+  await second.hears(900)
 })
 
 test('its music lies in a folder under its own names', async () => {

@@ -72,7 +72,7 @@ test('a show comes over with all that it has, and with the settings that were ti
   expect([await theme(), isStored('outputFx'), isStored('schedule')]).toEqual(['light', false, false])
 
   await importShow()
-  expect(await theme()).toBe('graphite')
+  await expect.poll(theme).toBe('graphite')
   await second.click('演出导出')
   const dialog = second.page.getByRole('dialog')
   await second.click('清空')

@@ -28,18 +28,9 @@ afterAll(() => app?.end())
 
 const SILENCE = 0
 
-/** The hall hears this pitch soon; how soon is not asked of a busy machine. */
-async function hallHears(hertz: number): Promise<void> {
-  const pitch = async () => {
-    const heard = await app.heard('main', 0.3)
-    return heard.level() < -80 ? SILENCE : Math.round(heard.pitch() / 10) * 10
-  }
-  await expect.poll(pitch, { timeout: 15_000, interval: 50 }).toBe(hertz)
-}
-
 async function after(keys: string[], hertz: number): Promise<void> {
   await app.press(...keys)
-  await hallHears(hertz)
+  await app.hears(hertz)
 }
 
 test('a locked show is run by keys alone, and none of them edits it', async () => {

@@ -7,9 +7,6 @@ beforeAll(async () => {
 })
 afterAll(() => app?.end())
 
-/** A busy machine takes its time. */
-const SOON = { timeout: 15_000 }
-
 const firedOf = async (id: string) => (await app.run((page) => page.fired))[id]!
 const timesOf = async (id: string) => (await firedOf(id)).map(({ time }) => time)
 
@@ -24,7 +21,7 @@ test.each([0.5, 1, 2])('markers fire as the sound passes them, at speed %d', asy
     },
     [id, playbackRate] as const,
   )
-  await expect.poll(() => timesOf(id), SOON).toEqual([0, 0.5, 0.51, 1.2])
+  await expect.poll(() => timesOf(id)).toEqual([0, 0.5, 0.51, 1.2])
   // A media element reports its time only so exactly, and the machine may be busy.
   for (const { time, position } of await firedOf(id))
     expect(position - time).toBeLessThan(0.15 * playbackRate)
@@ -39,7 +36,7 @@ test('a card that loops fires its markers once for each pass', async () => {
     await page.start('loop')
   })
   const firstPasses = async () => (await timesOf('loop')).slice(0, 5)
-  await expect.poll(firstPasses, SOON).toEqual([0.1, 0.95, 0.1, 0.95, 0.1])
+  await expect.poll(firstPasses).toEqual([0.1, 0.95, 0.1, 0.95, 0.1])
 })
 
 test('a seek fires nothing, and neither does a card that fades out', async () => {

@@ -18,8 +18,6 @@ beforeAll(async () => {
 })
 afterAll(() => app?.end())
 
-const pitch = async () => (await app.heard('main', 0.3)).pitch()
-
 test('the hall hears a card with its fade, until another one takes over', async () => {
   await app.fire('opening')
   const opening = await app.heard('main', 1.5)
@@ -27,8 +25,7 @@ test('the hall hears a card with its fade, until another one takes over', async 
   expect(opening.level(0, 0.2)).toBeLessThan(opening.level(1.2) - 3)
 
   await app.fire('finale')
-  await sleep(1200)
-  expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
+  await app.hears(800)
 })
 
 // Like the engine's own tests: a busy machine drops sound now and then, which no player can help.
@@ -47,23 +44,24 @@ test('a card goes on after a pause without a click', { retry: 4 }, async () => {
 
 test('a card that sounds is back at once after the sound process of the browser has died', async () => {
   await app.fire('finale')
-  await sleep(500)
+  await app.hears(800)
   await app.killSoundProcess()
-  await expect.poll(pitch, { timeout: 15_000 }).toBeCloseTo(800, -1)
+  await app.hears(800)
 })
 
 test('a card that sounds is back after the sound service of the system was started anew', async () => {
   await app.fire('finale')
-  await sleep(1000)
+  await app.hears(800)
   await app.restartSound()
-  await expect.poll(pitch, { timeout: 15_000 }).toBeCloseTo(800, -1)
+  await app.hears(800)
 })
 
 test('an out point is kept, and the end is silent', async () => {
   await app.fire('speech')
   const speech = await app.heard('main', 4)
-  expect(speech.pitch(1.2, 1.6)).toBeCloseTo(500, -1)
-  expect(speech.level(3.2)).toBeLessThan(-90)
+  const begin = speech.startsAt()!
+  expect(speech.pitch(begin + 1.2, begin + 1.6)).toBeCloseTo(500, -1)
+  expect(speech.level(begin + 2.2)).toBeLessThan(-90)
 })
 
 test('everything is back after the process was killed a second after the last change', async () => {
@@ -74,8 +72,7 @@ test('everything is back after the process was killed a second after the last ch
   await app.open()
   await app.sees('finale')
   await app.fire('finale')
-  await sleep(500)
-  expect((await app.heard('main', 0.5)).pitch()).toBeCloseTo(800, -1)
+  await app.hears(800)
 })
 
 test('a library that cannot be read is left as it is, with its music, and the operator knows', async () => {

@@ -43,7 +43,7 @@ test('language and theme change everything at once and outlive a restart, with o
   await lists.nth(0).selectOption('en')
   await lists.nth(1).selectOption('dark')
   await app.sees('Function Menu')
-  expect(await look()).toEqual({ lang: 'en', theme: 'dark', lists: 'dark' })
+  await expect.poll(look).toEqual({ lang: 'en', theme: 'dark', lists: 'dark' })
 
   const file = join(app.folder, 'ui-preferences.json')
   await expect.poll(() => readFile(file, 'utf8').catch(() => '')).toContain('"dark"')
@@ -52,7 +52,7 @@ test('language and theme change everything at once and outlive a restart, with o
   await writeFile(file, JSON.stringify({ ...stored, duckingPercent: 'loud' }))
 
   await app.open()
-  expect(await look()).toEqual({ lang: 'en', theme: 'dark', lists: 'dark' })
+  await expect.poll(look).toEqual({ lang: 'en', theme: 'dark', lists: 'dark' })
   await splashGone()
   await app.sees('Function Menu')
   const kept = await app.page.evaluate(() => window.ombrixDesktop?.getUiPreferences())

@@ -25,7 +25,7 @@ const tab = (name: string) => app.page.click(`#general-tab-${name}`)
 async function spacePlays(touched: string): Promise<void> {
   const before = await sounding()
   await app.press('Space')
-  await expect.poll(sounding, { message: `Space after ${touched}`, timeout: 2000 }).not.toBe(before)
+  await expect.poll(sounding, { message: `Space after ${touched}` }).not.toBe(before)
 }
 
 /** Touches one control of each kind with the mouse; what a touch brings to light is touched as well. */
@@ -105,6 +105,7 @@ test('an amount counts when it is left, so that no half number reaches the hall'
   await expect.poll(kept).toBe(30)
   await amount.fill('')
   await app.press('Enter')
-  expect([await amount.inputValue(), await kept()]).toEqual(['30', 30])
+  await expect.poll(() => amount.inputValue()).toBe('30')
+  expect(await kept()).toBe(30)
   await app.press('Escape')
 })

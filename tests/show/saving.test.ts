@@ -31,7 +31,7 @@ test('killed while it saves without pause, the player loses no save that was ans
       }
     }, before + 1)
     const killed = saving.catch((error) => error)
-    const busy = expect.poll(() => answered, { timeout: 15_000 }).toBeGreaterThan(before)
+    const busy = expect.poll(() => answered).toBeGreaterThan(before)
     await Promise.race([saving, busy.then(() => sleep(moment))])
     await app.kill()
     await killed
@@ -51,9 +51,8 @@ test('the music plays through every question, and the last choice is kept', asyn
   ])
   await app.open()
   await app.fire('opening')
-  const pitch = async () => (await app.heard('main', 0.3)).pitch()
-  await expect.poll(pitch, { timeout: 15_000 }).toBeCloseTo(300, -1)
-  const stillPlays = async () => expect(await pitch()).toBeCloseTo(300, -1)
+  await app.hears(300)
+  const stillPlays = async () => expect((await app.heard('main', 0.3)).pitch()).toBeCloseTo(300, -1)
 
   await app.closeWindow()
   const question = await app.window('确认结束本次使用')

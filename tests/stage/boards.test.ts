@@ -93,11 +93,9 @@ test('a board follows theme and language, and its sizes outlive a full disk, a r
   await says(first, 'Current track')
   const themes = () =>
     Promise.all([first, second].map((board) => board.locator('html').getAttribute('data-theme')))
-  expect([await second.title(), ...(await themes())]).toEqual([
-    'Stage display 2 · Ombrixlive PRO',
-    'dark',
-    'graphite',
-  ])
+  await expect
+    .poll(async () => [await second.title(), ...(await themes())])
+    .toEqual(['Stage display 2 · Ombrixlive PRO', 'dark', 'graphite'])
   await dress('zh', 'light')
 
   const resize = (board: Page) =>
@@ -123,7 +121,7 @@ test('a board follows theme and language, and its sizes outlive a full disk, a r
   await app.kill()
   await open()
   ;[first, second] = [await openBoard(), await openBoard()]
-  expect(await Promise.all([first, second].map(zoom))).toEqual(['1.05', '1.1'])
+  await expect.poll(() => Promise.all([first, second].map(zoom))).toEqual(['1.05', '1.1'])
 })
 
 test('notices and notes reach every board, and a board that fails comes back', async () => {

@@ -63,7 +63,7 @@ test('keys of the browser do nothing, in a field letters do, and Escape leaves i
   expect(await page.locator('.search input').inputValue()).toBe('a b')
   expect([loads, app.pages.length, await state()]).toEqual([0, 1, 'stage-state playing'])
   await app.press('Escape')
-  await expect.poll(state, { timeout: 5000 }).not.toContain('playing')
+  await expect.poll(state).not.toContain('playing')
   await page.locator('.search input').click()
   await app.press('Control+a', 'Delete', 'Escape', 'Control+z')
   expect(await page.locator('.search input').inputValue()).toBe('')
@@ -83,7 +83,7 @@ test('the hand seeks only when it means it, and the sound follows a point that m
   expect(await seconds()).toBeLessThan(10)
   await page.mouse.dblclick(...(await place(0.5)))
   await expect.poll(seconds).toBeGreaterThanOrEqual(30)
-  expect((await app.heard('main', 0.3)).pitch()).toBeCloseTo(400, -1)
+  await app.hears(400)
 
   const grip = (await page.locator('.cue-grip.out > span').boundingBox())!
   await page.mouse.move(grip.x + 10, grip.y + 8)
@@ -91,6 +91,5 @@ test('the hand seeks only when it means it, and the sound follows a point that m
   const [end] = await place(0.25)
   await page.mouse.move(end, grip.y + 8, { steps: 6 })
   await page.mouse.up()
-  await sleep(500)
-  expect((await app.heard('main', 0.3)).level()).toBeLessThan(-80)
+  await app.hears(0)
 })

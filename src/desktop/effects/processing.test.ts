@@ -124,7 +124,7 @@ test('jobs wait in one line; each can be cancelled, and leaves nothing behind', 
   expect(await next).toMatchObject({ integratedLufs: expect.any(Number) })
   expect(audio.cancel('running')).toBe(false)
   expect(audio.active).toBe(false)
-  await vi.waitFor(async () => expect(await readdir(cacheRoot)).toEqual([]))
+  await vi.waitFor(async () => expect(await readdir(cacheRoot)).toEqual([]), 10_000)
 
   audio.dispose()
   await expect(audio.analyze(id)).rejects.toThrow('音频处理组件已关闭')

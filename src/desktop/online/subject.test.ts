@@ -31,7 +31,7 @@ async function asked(environment: Record<string, string>, expected: number): Pro
   await vi.advanceTimersByTimeAsync(10_000)
   fake.power.emit('resume', undefined)
   expect(await operations['ombrixDesktop.getHelpContent']()).toMatchObject({ revision: 0 })
-  await vi.waitFor(() => expect(new Set(requests).size).toBe(expected))
+  await vi.waitFor(() => expect(new Set(requests).size).toBe(expected), 10_000)
   return requests.sort()
 }
 

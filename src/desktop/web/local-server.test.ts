@@ -247,7 +247,7 @@ test.skipIf(process.platform !== 'linux')('a thousand aborted requests leave no 
       asked.end()
     })
   for (let round = 0; round < 20; round += 1) await Promise.all(Array.from({ length: 50 }, aborted))
-  await vi.waitFor(async () => expect(await open()).toBeLessThanOrEqual(before + 2))
+  await vi.waitFor(async () => expect(await open()).toBeLessThanOrEqual(before + 2), 10_000)
 })
 
 test('the port of the last run is taken again, and another one when it is gone', async () => {

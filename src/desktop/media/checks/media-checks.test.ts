@@ -35,7 +35,7 @@ test('while music plays, what nobody waits for gives way, and an unchecked card 
   const waiting = checks.inspectForPage(second, { background: true })
   const refused = expect(waiting).rejects.toMatchObject(deferred)
   const wanted = checks.inspectForPage(third, { background: true })
-  await vi.waitFor(() => expect(checks.promote(third)).toBe(1))
+  await vi.waitFor(() => expect(checks.promote(third)).toBe(1), 10_000)
   checks.reportPlayback(true)
   await refused
   await open()

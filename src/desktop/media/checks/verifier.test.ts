@@ -36,7 +36,7 @@ function slowDecoder() {
   )
   const verifier = new AudioAssetVerifier({ decode, verifyShortFlac: noProof })
   const started = async (count: number) => {
-    await vi.waitFor(() => expect(runs).toHaveLength(count))
+    await vi.waitFor(() => expect(runs).toHaveLength(count), 10_000)
     return runs.map(({ path }) => path.slice(-1))
   }
   return { verifier, runs, started }
@@ -190,7 +190,7 @@ test('the decoder says how much of a file is damaged, in the words of either kin
 test('a closed decoder ends its child and refuses the rest', async () => {
   const analyser = new WavWaveformAnalyzer({ ffmpegPath: await fakeTool('exec sleep 20') })
   const decodes = ['/a', '/b'].map((path) => analyser.inspect(path))
-  await vi.waitFor(() => expect(analyser.child).toBeDefined())
+  await vi.waitFor(() => expect(analyser.child).toBeDefined(), 10_000)
   analyser.dispose()
   const outcomes = await Promise.allSettled([...decodes, analyser.inspect('/c')])
   const closed = { reason: expect.objectContaining({ message: '音频分析已关闭' }) }

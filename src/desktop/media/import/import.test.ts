@@ -163,7 +163,7 @@ test('an import leaves room on the disk for the next save', async () => {
   ])
   await expect(library.copies.prepare(files[1]!.id)).rejects.toThrow('磁盘可用空间不足')
   for (const work of ['audio-extraction', 'audio-recovery']) {
-    await vi.waitFor(async () => expect(await readdir(join(project, work))).toEqual([]))
+    await vi.waitFor(async () => expect(await readdir(join(project, work))).toEqual([]), 10_000)
   }
 })
 

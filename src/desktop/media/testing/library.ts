@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { onTestFinished } from 'vitest'
 import { SerialQueue } from '../../storage/serial-queue'
 import { StateStorage } from '../../storage/state-storage'
 import { temporaryFolder } from '../../testing/folder'
@@ -36,6 +37,8 @@ export async function openLibrary({
     log,
   })
   await library.load()
+  // Else its timer would write into a folder that has gone with the test.
+  onTestFinished(() => library.tools.timings.flush())
   const bringIn = async (...paths: string[]) => {
     const { files, errors } = await queueMediaImport(library.tools, paths)
     return { files, errors, id: files[0]?.id ?? '' }

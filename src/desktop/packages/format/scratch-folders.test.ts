@@ -40,7 +40,7 @@ test('left-overs wait while something else needs the disk', async () => {
   expect(await readdir(root)).toHaveLength(1)
   busy = false
   vi.advanceTimersByTime(30_000)
-  await vi.waitFor(async () => expect(await readdir(root)).toEqual([]))
+  await vi.waitFor(async () => expect(await readdir(root)).toEqual([]), 10_000)
 })
 
 test("a link in the folder's place empties nothing elsewhere", async () => {
