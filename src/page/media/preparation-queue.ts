@@ -7,7 +7,6 @@ export type Priority = (typeof PRIORITIES)[number]
 /** One piece of work that several callers may wait for. */
 export interface Preparation<Result> {
   readonly priority: Priority
-  readonly started: boolean
   readonly result: Promise<Result>
   /** Somebody wants a background preparation now. */
   promote(): void
@@ -47,7 +46,6 @@ export class PreparationQueue<Result> {
     let settle: (result: Promise<Result>) => void
     const preparation = {
       priority: work.priority,
-      started: false,
       result: new Promise<Result>((resolve) => {
         settle = resolve
       }),
@@ -71,7 +69,6 @@ export class PreparationQueue<Result> {
       settle(Promise.reject(importCanceled()))
     }
     const start = () => {
-      preparation.started = true
       const running = work.run(preparation).finally(() => {
         forget()
         this.#running -= 1
