@@ -8,6 +8,7 @@ import { t } from '../text/localization'
 import { MediaChecks } from './checks/media-checks'
 import { recoverCompatibilityOrigins } from './copies/origins'
 import { PlaybackCopies } from './copies/playback-copies'
+import { convertForPlayback } from './copies/producers'
 import { AudioImportBatches } from './import/batches'
 import { DropFileGrants } from './import/drop-grants'
 import { discover, queueMediaImport } from './import/import-paths'
@@ -47,6 +48,8 @@ export function audioExtractorPath(
 }
 
 const CLOSE_LIMIT_MS = 30_000
+/** Checks that the operator waits for count 1, those in the background 0. */
+const BEFORE_BACKGROUND = 0.5
 
 /** All music of the player: brought in once, checked to its end, and kept while anything names it. */
 export class MediaLibrary {
@@ -98,13 +101,27 @@ export class MediaLibrary {
     }
     this.checks = new MediaChecks(this.tools)
     this.copies = new PlaybackCopies(this.tools, this.checks)
-    this.loopSounds = new LoopSounds({ resolve: (id) => this.store.resolve(id) })
+    this.loopSounds = new LoopSounds({
+      folder: join(project, 'loop-sounds'),
+      resolve: (id) => this.store.resolve(id),
+      decode: ({ path }, signal) =>
+        this.tools.slot.enqueue(
+          () => convertForPlayback(path, { ffmpegPath, tempRoot: this.tools.folders.recovery, signal }),
+          { signal, priority: () => BEFORE_BACKGROUND },
+        ),
+      log,
+    })
     this.batches = new AudioImportBatches({
       discover: (paths, options) => discover(this.tools, paths, { ...options, traced: true }),
       importBatch: (paths, report, options) =>
         queueMediaImport(this.tools, paths, report, { ...options, discovered: { paths, errors: [] } }),
     })
-    this.busy = [() => this.sessions.active, () => this.checks.playbackActive, () => this.copies.active]
+    this.busy = [
+      () => this.sessions.active,
+      () => this.checks.playbackActive,
+      () => this.copies.active,
+      () => this.loopSounds.active,
+    ]
     this.collector = new MediaCollector({
       store: this.store,
       storage,
@@ -112,7 +129,10 @@ export class MediaLibrary {
       library,
       busy: this.busy,
       pins: this.pins,
-      removeWaveform: (id) => this.checks.fineWaveforms.remove(id),
+      removeCaches: async (id) => {
+        await this.checks.fineWaveforms.remove(id)
+        await this.loopSounds.remove(id)
+      },
       log,
     })
   }
@@ -128,6 +148,7 @@ export class MediaLibrary {
     await this.store.load()
     const goOn = (error: unknown) => log(t('清理上次导入临时文件失败'), error)
     await cleanupImportTemps(this.store.folder).catch(goOn)
+    await this.loopSounds.trim().catch(goOn)
     for (const folder of [folders.extraction, folders.recovery])
       await cleanupAudioJobTemps(folder).catch(goOn)
     await cleanupTemporaryMedia(
@@ -150,6 +171,7 @@ export class MediaLibrary {
   async endForClose(): Promise<void> {
     this.sessions.requestCancelAll()
     this.copies.stopForClose()
+    this.loopSounds.stopForClose()
     await this.sessions.waitAll(CLOSE_LIMIT_MS)
   }
 
@@ -157,5 +179,6 @@ export class MediaLibrary {
     this.checks.dispose()
     this.sessions.requestCancelAll()
     this.copies.stopForClose()
+    this.loopSounds.stopForClose()
   }
 }

@@ -104,6 +104,8 @@ export type AssetAnswer<Asset> = { ok: true; asset: Asset } | AudioFailure
 export interface LoopSound {
   sampleRate: number
   frames: number
+  /** Where the browser seeks in the file itself, it lands so many frames too early. */
+  seekLag: number
 }
 
 export interface CachedAudioWaveform {

@@ -58,7 +58,7 @@ export function firstMpegFrame(
   path: string,
   size: number,
   signal?: AbortSignal,
-): Promise<(MpegFrame & MpegFacts & { seconds: number | null }) | null> {
+): Promise<(MpegFrame & MpegFacts & Declared) | null> {
   return readingRanges(path, size, signal, async (file) => {
     const tag = id3Length(await file.read(0, ID3_HEAD_BYTES))
     if (tag >= size) return null
@@ -72,19 +72,39 @@ export function firstMpegFrame(
       if (isFalseSync) continue
       const first = window.subarray(at, at + Math.max(frame.length, 64))
       const vbr = frame.layer === 3 && /Xing|VBRI/.test(first.toString('latin1', 4))
-      return { ...frame, vbr, seconds: declaredSeconds(first, frame) }
+      return { ...frame, vbr, ...declaredBy(first, frame) }
     }
     return null
   })
 }
 
-const HAS_FRAME_COUNT = 1
+interface Declared {
+  readonly seconds: number | null
+  /** Samples of encoder and decoder in front of the music, which a decode of the file leaves out. */
+  readonly leftOut: number
+}
 
-/** An encoder that knows the whole song counts its frames in the first one. */
-function declaredSeconds(first: Buffer, { layer, sampleRate }: MpegFrame): number | null {
+const HAS_FRAME_COUNT = 1
+/** Sizes of the fields that the flags announce, from the lowest bit on. */
+const FIELD_BYTES = [4, 4, 100, 4]
+/** In the encoder's own record, behind those fields. */
+const DELAY_AT = 21
+const DECODER_DELAY = 529
+
+/** An encoder that knows the whole song counts its frames in the first one, and tells its own delay. */
+function declaredBy(first: Buffer, { layer, sampleRate }: MpegFrame): Declared {
   const at = Math.max(first.indexOf('Xing'), first.indexOf('Info'))
-  if (layer !== 3 || at < 0 || at + 12 > first.length) return null
-  if ((first.readUInt32BE(at + 4) & HAS_FRAME_COUNT) === 0) return null
+  if (layer !== 3 || at < 0 || at + 12 > first.length) return { seconds: null, leftOut: 0 }
+  const flags = first.readUInt32BE(at + 4)
   const samplesPerFrame = sampleRate >= 32_000 ? 1152 : 576
-  return (first.readUInt32BE(at + 8) * samplesPerFrame) / sampleRate
+  const counts = (flags & HAS_FRAME_COUNT) !== 0
+  const encoder = FIELD_BYTES.reduce((end, size, bit) => end + (flags & (1 << bit) ? size : 0), at + 8)
+  const knowsDelay = /^La(?:me|v)/i.test(first.toString('latin1', encoder, encoder + 4))
+  return {
+    seconds: counts ? (first.readUInt32BE(at + 8) * samplesPerFrame) / sampleRate : null,
+    leftOut:
+      knowsDelay && encoder + DELAY_AT + 2 <= first.length
+        ? (first.readUInt16BE(encoder + DELAY_AT) >>> 4) + DECODER_DELAY
+        : 0,
+  }
 }

@@ -29,7 +29,7 @@ test('a copy is found again until its source is touched, and made again when it 
 })
 
 test('an MP3 whose frames find no container is decoded instead', async () => {
-  const tool = await fakeTool(`case "$*" in *faststart*) exit 1;; esac; exec ${ffmpegPath} "$@"`)
+  const tool = await fakeTool(`case "$*" in *delay_moov*) exit 1;; esac; exec ${ffmpegPath} "$@"`)
   const { library, bringIn } = await openLibrary({ ffmpeg: tool })
   const { id } = await bringIn(await makeTone(join(await temporaryFolder(), 'a.mp3')))
   const copy = await library.copies.prepare(id)

@@ -85,7 +85,10 @@ export async function convertForPlayback(
   )
 }
 
-/** The same MPEG frames in a container with an index of them, by which the page seeks exactly. */
+/**
+ * The same MPEG frames in a container with an index of them, by which the page seeks exactly. It lies there in
+ * fragments: of one piece with an edit list, the browser would drop the first 23 ms of the music.
+ */
 export async function remuxForSeeking(source: string, options: ProducerOptions): Promise<WorkFile> {
   const { tempRoot, signal } = options
   requireAbsolute(source, options.ffmpegPath)
@@ -96,7 +99,7 @@ export async function remuxForSeeking(source: string, options: ProducerOptions):
         ...'-hide_banner -nostdin -loglevel error -threads 1'.split(' '),
         ...audioInputArgs(source),
         ...PLAIN_SOUND,
-        ...'-c:a copy -movflags +faststart -f mov'.split(' '),
+        ...'-c:a copy -movflags +empty_moov+delay_moov -frag_duration 2000000 -f mp4'.split(' '),
       ],
       { path, room },
       { timeoutMs: 10 * 60_000, ...options, timeoutMessage: '音频定位索引建立超时，请稍后重试' },

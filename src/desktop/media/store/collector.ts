@@ -22,7 +22,8 @@ export interface CollectorOptions {
   busy: readonly (() => boolean)[]
   /** Files that running work needs, whoever else names them. */
   pins: readonly (() => Iterable<string>)[]
-  removeWaveform: (id: string) => Promise<void>
+  /** What can be made again from a file goes with it. */
+  removeCaches: (id: string) => Promise<void>
   log: Log
   now?: () => number
 }
@@ -123,10 +124,10 @@ export class MediaCollector {
   }
 
   async #remove(name: string, id: string): Promise<boolean> {
-    const { store, removeWaveform, log } = this.#options
+    const { store, removeCaches, log } = this.#options
     try {
       await rm(join(store.folder, name), { force: true })
-      await removeWaveform(id)
+      await removeCaches(id)
       return true
     } catch (error) {
       log(t('清理未使用的素材失败，稍后重试'), error)

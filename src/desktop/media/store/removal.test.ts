@@ -47,7 +47,7 @@ async function setUp(letters: string, ledger?: string) {
       },
       busy: [() => state.busy],
       pins: [() => state.pinned],
-      removeWaveform: async () => {
+      removeCaches: async () => {
         if (state.locked) throw new Error('locked')
       },
       log() {},

@@ -87,8 +87,7 @@ export class Decoder {
   /** Seconds of the card's file. */
   get position(): number {
     if (!this.range) return this.#time
-    const { first, sampleRate } = this.range
-    return first / sampleRate + Math.max(0, this.#time - this.#turns * passSeconds(this.range))
+    return this.range.start + Math.max(0, this.#time - this.#turns * passSeconds(this.range))
   }
 
   /** Grows with each turn of the loop, and never falls. */
@@ -108,8 +107,8 @@ export class Decoder {
 
   holds(position: number): boolean {
     if (!this.range) return true
-    const frame = Math.round(position * this.range.sampleRate)
-    return frame >= this.range.first && frame <= this.range.end
+    const within = Math.round((position - this.range.start) * this.range.sampleRate)
+    return within >= 0 && within <= this.range.end - this.range.first
   }
 
   /** In silence only. */
@@ -132,9 +131,9 @@ export class Decoder {
 
   #timeOf(position: number): number {
     if (!this.range) return position
-    const { first, end, sampleRate } = this.range
+    const { first, end, sampleRate, start } = this.range
     // The end of one pass is the beginning of the next.
-    return clamp(Math.round(position * sampleRate) - first, 0, end - first - 1) / sampleRate
+    return clamp(Math.round((position - start) * sampleRate), 0, end - first - 1) / sampleRate
   }
 
   /** Ends it for good: nobody hears of it any more, and it drops its file and its download. */

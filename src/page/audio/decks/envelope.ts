@@ -5,7 +5,7 @@ import { audioNow, holdParam, scheduleFadeDown, setParam, valueNow } from '../pa
 import { type Deck, HAVE_FUTURE_DATA } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { applyDecoderSettings, trackGain } from './gain'
-import { passSeconds } from './loop-file'
+import { endsWithFile, passSeconds, rangeEnd } from './loop-file'
 
 /** Ramp to silence where a card without a fade-out is cut: its out point, or the end of a loop's pass. */
 const CUT_SECONDS = 0.005
@@ -33,7 +33,8 @@ function isCut(deck: Deck, track: Track): boolean {
 
 /** Where the present pass ends, in seconds of the file. */
 export function passEnd({ decoder: { range } }: Deck, track: Track): number {
-  return range ? Math.min(range.end / range.sampleRate, cueEnd(track)) : cueEnd(track)
+  if (!range) return cueEnd(track)
+  return endsWithFile(track) ? rangeEnd(range) : Math.min(rangeEnd(range), cueEnd(track))
 }
 
 /** When the sound that the decoder gives now reaches the envelope, as far as its position tells. */

@@ -9,12 +9,20 @@ export interface LoopRange {
   readonly first: number
   readonly end: number
   readonly sampleRate: number
+  /** Where the card begins, in seconds of its file. */
+  readonly start: number
 }
 
 /** An out point this close to the end of the file means the end, to its last frame. */
 const END_SECONDS = 0.001
 
 export const passSeconds = ({ first, end, sampleRate }: LoopRange) => (end - first) / sampleRate
+
+/** The file's own end counts, which the card's length may miss by some milliseconds. */
+export const endsWithFile = (track: Track) => cueEnd(track) > track.duration - END_SECONDS
+
+/** Where the range ends, in seconds of the card's file. */
+export const rangeEnd = (range: LoopRange) => range.start + passSeconds(range)
 
 /** The address under which the player's server repeats a range of a file without end. */
 export const loopAddress = (src: string, { first, end }: LoopRange) => `${src}?loop=${first}-${end}`
@@ -53,11 +61,14 @@ export class LoopFiles {
   rangeOf(track: Track): LoopRange | null {
     const sound = this.#sounds.get(mediaIdOfAddress(track.src) ?? '')
     if (!sound) return null
-    const { sampleRate, frames } = sound
-    const first = Math.round(cueStart(track) * sampleRate)
-    const toEnd = cueEnd(track) > track.duration - END_SECONDS
-    const end = toEnd ? frames : Math.min(frames, Math.round(cueEnd(track) * sampleRate))
-    return first < end ? { first, end, sampleRate } : null
+    const { sampleRate, frames, seekLag } = sound
+    const start = cueStart(track)
+    // The operator has set the points where the browser lands.
+    const frameAt = (seconds: number) => Math.round(seconds * sampleRate) - (start > 0 ? seekLag : 0)
+    const toEnd = endsWithFile(track)
+    const first = Math.max(0, frameAt(start))
+    const end = toEnd ? frames : Math.min(frames, frameAt(cueEnd(track)))
+    return first < end ? { first, end, sampleRate, start } : null
   }
 
   /** What the card's decoder should play instead of this range, where null is the file itself; else undefined. */

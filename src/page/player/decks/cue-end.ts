@@ -5,6 +5,7 @@ import { passEnd, planPasses, scheduleCueEnvelope, silenceDeck } from '../../aud
 import { exchangeAtTurn, isReady } from '../../audio/decks/exchange'
 import { keepForm } from '../../audio/decks/form'
 import { playbackSettingsKey } from '../../audio/decks/gain'
+import { rangeEnd } from '../../audio/decks/loop-file'
 import { loopDeckSmoothly } from '../../audio/decks/seek'
 import type { PlayerCore } from '../core/core'
 import { CUE_END_TOLERANCE, isEmptyRange } from '../core/cue-range'
@@ -64,7 +65,7 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
     const { range } = deck.decoder
     if (!range || deck.pass >= deck.lastPass) return false
     // An out point that was moved into the running pass ends it.
-    return !loops(track) || cueEnd(track) > range.end / range.sampleRate - CUE_END_TOLERANCE
+    return !loops(track) || passEnd(deck, track) > rangeEnd(range) - CUE_END_TOLERANCE
   }
 
   function tellTurn(track: Track): void {

@@ -13,7 +13,8 @@ async function looping(card: Omit<TestCard, 'name'>, ready: Promise<unknown> = P
     { name: 'other', mediaId: OTHER, solo: false, cueOut: 1 },
   ]
   const desktop = createTestDesktop(testLibrary([testShow(cards)]), {
-    'ombrixDesktop.prepareLoop': () => ready.then(() => ({ sampleRate: 48_000, frames: 180 * 48_000 })),
+    'ombrixDesktop.prepareLoop': () =>
+      ready.then(() => ({ sampleRate: 48_000, frames: 180 * 48_000, seekLag: 0 })),
   })
   const player = await go({ desktop: desktop.bridge })
   player.select('song')

@@ -1,0 +1,55 @@
+import { readdir, stat, truncate, utimes, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openLibrary } from '../testing/library'
+import { fakeTool, makeTone, makeTones, temporaryFolder } from '../testing/tones'
+
+test('a copy is made once, and again when it or its medium has changed', async () => {
+  const { library, folder, bringIn } = await openLibrary()
+  const { id } = await bringIn(await makeTone(join(await temporaryFolder(), 'a.mp3')))
+  const sound = { sampleRate: 44_100, frames: 44_100, seekLag: 1105 }
+  expect(await library.loopSounds.samples(id)).toBeNull()
+  expect(await Promise.all([library.loopSounds.prepare(id), library.loopSounds.prepare(id)])).toEqual([
+    sound,
+    sound,
+  ])
+
+  const next = await openLibrary({ project: folder, ffmpeg: await fakeTool('exit 9') })
+  expect(await next.library.loopSounds.prepare(id)).toEqual(sound)
+  const copy = join(folder, 'loop-sounds', `${id}.wav`)
+  const { size } = await stat(copy)
+  await truncate(copy, 1000)
+  const afterCrash = await openLibrary({ project: folder })
+  expect(await afterCrash.library.loopSounds.prepare(id)).toEqual(sound)
+  expect((await stat(copy)).size).toBe(size)
+
+  await utimes(library.resolve(id)!.path, 1, 1)
+  expect(await next.library.loopSounds.prepare(id)).toBeNull()
+})
+
+test('a WAV file needs no copy', async () => {
+  const { library, folder, bringIn } = await openLibrary({ ffmpeg: await fakeTool('exit 9') })
+  const { id } = await bringIn(await makeTone(join(await temporaryFolder(), 'a.wav')))
+  expect(await library.loopSounds.prepare(id)).toMatchObject({ frames: 44_100, seekLag: 0 })
+  expect(await readdir(folder)).not.toContain('loop-sounds')
+})
+
+test('a start keeps what was used last, and a copy goes with its medium', async () => {
+  const { library, folder, bringIn } = await openLibrary()
+  const songs = await temporaryFolder()
+  const ids: string[] = []
+  for (const path of await makeTones(songs, { 'a.ogg': '', 'b.flac': '', 'c.flac': '-ac 2' })) {
+    ids.push((await bringIn(path)).id)
+  }
+  for (const id of ids) await library.loopSounds.prepare(id)
+  const [old, used, gone] = ids
+  const sounds = join(folder, 'loop-sounds')
+  await utimes(join(sounds, `${old}.json`), 1, 1)
+  await writeFile(join(sounds, `${'f'.repeat(64)}.wav`), 'half written')
+  const sizes = await Promise.all(
+    [used, gone].map(async (id) => (await stat(join(sounds, `${id}.wav`))).size),
+  )
+  await library.loopSounds.trim(sizes[0]! + sizes[1]!)
+  await library.loopSounds.remove(gone!)
+  expect((await readdir(sounds)).sort()).toEqual([`${used}.json`, `${used}.wav`])
+})
