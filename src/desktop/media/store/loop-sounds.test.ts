@@ -1,8 +1,9 @@
 import { readdir, stat, truncate, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { temporaryFolder } from '../../testing/folder'
 import { openLibrary } from '../testing/library'
-import { fakeTool, makeTone, makeTones, temporaryFolder } from '../testing/tones'
+import { fakeTool, makeTone, makeTones } from '../testing/tones'
 
 test('a copy is made once, and again when it or its medium has changed', async () => {
   const { library, folder, bringIn } = await openLibrary()
