@@ -66,8 +66,6 @@ export class PlayerApp {
     this.#process = this.launch()
     await this.connect()
     await this.page.waitForSelector('#root > *')
-    // Only then has the program started: a browser that dies earlier ends it.
-    await this.page.waitForLoadState()
   }
 
   get #portFile(): string {

@@ -133,6 +133,8 @@ test('the page draws into a further window, and only its own windows reach the l
 
 test('when the browser dies, a new window says so and the program can still be left', async () => {
   app = await PlayerApp.open()
+  // A browser that dies during the start ends the program.
+  await app.page.waitForSelector('[data-startup-splash]', { state: 'detached' })
   await app.killBrowser()
   await app.sees('播放器界面异常退出')
   await app.page.waitForLoadState()

@@ -1,12 +1,13 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { OnlineService, type ServiceReply } from '../../../tests/harness/online-service'
 import { MAX_JSON, type NetworkRequest, networkRequester } from './requester'
 
+// One for each test: what was called off may still reach it, and would take the reply of the next.
 let service: OnlineService
-beforeAll(async () => {
+beforeEach(async () => {
   service = await OnlineService.open({ 'GET /elsewhere': () => ({ body: 'stranger' }) })
 })
-afterAll(() => service.end())
+afterEach(() => service.end())
 
 const request = networkRequester(fetch)
 const ask = (reply: ServiceReply, more: Partial<NetworkRequest> = {}) => {
@@ -44,9 +45,7 @@ test.each<[string, ServiceReply, Partial<NetworkRequest>]>([
   ['Network deadline exceeded', { delayMs: 2000 }, { timeoutMs: 50 }],
   ['Network request cancelled', {}, { signal: AbortSignal.abort() }],
 ])('%s', async (message, reply, more) => {
-  const before = service.next.length
   await expect(ask(reply, more)).rejects.toThrow(message)
-  service.next.length = before
   expect(service.requests.some(({ route }) => route === 'GET /elsewhere')).toBe(false)
 })
 
