@@ -22,6 +22,8 @@ const FILES = new Set([
 const SETTINGS = /^pro-settings-[A-Za-z0-9_-]+\.json$/
 /** Versions of the library that were opened by nobody and are kept beside it. */
 const REFUSED = /^state\.refused-/
+/** Made again from the media when it is wanted; it never moves, and goes with the old copy. */
+export const CACHE_FOLDERS = ['loop-sounds']
 
 /** What of the data folder belongs to the project; nothing else moves, and nothing else is ever removed. */
 export function isOwned(name: string): boolean {

@@ -51,6 +51,8 @@ async function moved() {
 }
 
 it('moves at the next start, leaves no copy behind, and comes back', async () => {
+  await mkdir(join(user, 'loop-sounds'))
+  await writeFile(join(user, 'loop-sounds', 'song.wav'), 'made again when it is wanted')
   const project = await moved()
   expect(project.root.startsWith(join(program, '工程文件', 'pro'))).toBe(true)
   expect(project.status()).toMatchObject({ enabled: true, pending: false, lastError: null })

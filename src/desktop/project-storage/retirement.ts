@@ -1,7 +1,7 @@
 import { lstat, rm, rmdir } from 'node:fs/promises'
 import { dirname, join, normalize, sep } from 'node:path'
 import { t } from '../text/localization'
-import { digestOf, exists, isInside, isOwned, refuseLinks } from './owned-files'
+import { CACHE_FOLDERS, digestOf, exists, isInside, isOwned, refuseLinks } from './owned-files'
 import type { MovedFile } from './records'
 
 const deferred = () => Object.assign(new Error(t('原工程清理已暂缓')), { code: 'storage_cleanup_deferred' })
@@ -45,6 +45,7 @@ export async function retireOldCopy({ source, target, files, shouldContinue }: R
     if ((error as { code?: unknown }).code === 'storage_cleanup_deferred') return { removed, finished: false }
     throw error
   }
+  for (const cache of CACHE_FOLDERS) await rm(join(source, cache), { recursive: true, force: true })
   const deepestFirst = [...folders].sort((a, b) => b.length - a.length)
   for (const folder of deepestFirst) await rmdir(folder).catch(() => {})
   return { removed, finished: true }
