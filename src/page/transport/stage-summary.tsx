@@ -118,9 +118,9 @@ const WITHOUT_TITLE = {
 
 function NextUp() {
   const { title, reason, state, broken } = useDerived((derived) => derived.nextCard())
-  const name = title.trim() || t(reason)
+  const name = title.trim()
   const waits = name && state === 'unready' ? `（${t('待就绪')}）` : ''
-  const text = name || t(WITHOUT_TITLE[state])
+  const text = name || t(reason) || t(WITHOUT_TITLE[state])
   return (
     <span
       className="next-up"
