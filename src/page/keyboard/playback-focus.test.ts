@@ -48,3 +48,18 @@ it('gives back a key that comes even before that, but not Tab', () => {
   click()
   expect([targetOf('PageDown'), document.activeElement]).toEqual([document.body, document.body])
 })
+
+it('gives the keys back when Enter closes a list that the pointer opened', async () => {
+  button.setAttribute('aria-haspopup', 'listbox')
+  click()
+  document.body.insertAdjacentHTML('beforeend', '<div role="listbox"></div>')
+  const enter = () => {
+    button.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', bubbles: true }))
+    return vi.runAllTimersAsync()
+  }
+  await enter()
+  expect(document.activeElement).toBe(button)
+  document.querySelector('[role="listbox"]')!.remove()
+  await enter()
+  expect(document.activeElement).toBe(document.body)
+})

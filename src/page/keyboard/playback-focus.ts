@@ -226,10 +226,9 @@ export function installPlaybackFocusHandoff(page: Document): Stop {
   function onKeyUp(event: KeyboardEvent): void {
     if (select && event.target === select && (event.key === 'Enter' || event.key === 'Escape'))
       release(select)
-    if (menu && event.key === 'Escape') {
-      release(menu)
-      menu = null
-    }
+    // Enter may choose in a menu that stays open: it then waits for the key that closes it.
+    if (menu && (event.key === 'Enter' || event.key === 'Escape')) release(menu)
+    if (event.key === 'Escape') menu = null
   }
 
   function onKeyDown(event: KeyboardEvent): void {
