@@ -54,6 +54,7 @@ export const ICON_NAMES = [
   'disc',
   'record',
   'selected',
+  'info',
   'failed',
   'interrupted',
   'waiting',

@@ -29,7 +29,7 @@ export const Notice = memo(function Notice({
   const error = kind === 'error'
   return (
     <div className={error ? 'notice danger afloat' : 'notice'} role={error ? 'alert' : 'status'}>
-      <Icon name={error ? 'failed' : 'selected'} />
+      <Icon name={error ? 'failed' : 'info'} />
       <span ref={markScrolling}>{t(message)}</span>
       {actionLabel && onAction && (
         <Button dense onClick={onAction}>
