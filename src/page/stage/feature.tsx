@@ -8,8 +8,5 @@ export const boardFeature: Feature = {
   title: '多端看板',
   detail: '曲目、波形与时间',
   useOn: () => useObservable(usePlayer().stage.boards.list).length > 0,
-  open({ ops, stage }) {
-    ops.closeSupport()
-    stage.boards.openMonitor()
-  },
+  open: ({ stage }) => stage.boards.openMonitor(),
 }

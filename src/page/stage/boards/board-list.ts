@@ -28,6 +28,7 @@ export function createBoards({ ops, scope }: Player, open = openProWindow): Boar
   return {
     list,
     openMonitor() {
+      ops.closeSupport()
       const count = list.get().length
       const view = open('monitor', title(count + 1), SIZE.width, SIZE.height, () =>
         replace(list.get().filter((other) => other !== view)),

@@ -1,4 +1,4 @@
-import { type CSSProperties, useState } from 'react'
+import { type CSSProperties, type PointerEvent, useState } from 'react'
 import { cueLabel } from '#shared/show/cards'
 import type { Track } from '#shared/show/records'
 import { Slider } from '../../controls/slider'
@@ -45,11 +45,12 @@ const spoken = (trimMs: number) => {
 /** Moves the lyrics against the music. It is a thin line until somebody reaches for it. */
 function LyricTrim({ trimMs, onChange }: { trimMs: number; onChange: (trimMs: number) => void }) {
   const [reached, setReached] = useState(false)
-  const [byPointer, setByPointer] = useState(false)
   const sign = trimMs > 0 ? '+' : trimMs < 0 ? '−' : ''
   const at = { '--trim-at': `${(trimMs + LIMIT_MS) / 60}%` } as CSSProperties
+  /** A mouse reaches it by lying on it, a finger or a pen by pressing it. */
+  const letGo = ({ pointerType }: PointerEvent) => pointerType !== 'mouse' && setReached(false)
   return (
-    <label className="lyric-trim" data-reached={reached} data-by-pointer={byPointer} style={at}>
+    <label className="lyric-trim" data-reached={reached} style={at}>
       <output className="figure">{`${sign}${(Math.abs(trimMs) / 1000).toFixed(1)} s`}</output>
       <Slider
         aria-label={t('歌词微调')}
@@ -59,16 +60,12 @@ function LyricTrim({ trimMs, onChange }: { trimMs: number; onChange: (trimMs: nu
         step={100}
         value={trimMs}
         onChange={onChange}
-        onPointerEnter={(event) => event.pointerType === 'mouse' && setReached(true)}
-        onPointerLeave={(event) => event.pointerType === 'mouse' && setReached(false)}
-        onPointerDown={(event) => {
-          setByPointer(true)
-          if (event.pointerType !== 'mouse' && event.isPrimary) setReached(true)
-        }}
-        onPointerUp={(event) => event.pointerType !== 'mouse' && setReached(false)}
-        onPointerCancel={() => setReached(false)}
-        onKeyDown={() => setByPointer(false)}
-        onBlur={() => setByPointer(false)}
+        onPointerMove={({ pointerType }) => pointerType === 'mouse' && setReached(true)}
+        onPointerLeave={() => setReached(false)}
+        onPointerDown={({ isPrimary }) => isPrimary && setReached(true)}
+        onPointerUp={letGo}
+        onPointerCancel={letGo}
+        onLostPointerCapture={letGo}
       />
     </label>
   )
