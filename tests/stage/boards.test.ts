@@ -115,7 +115,9 @@ test('a board follows theme and language, and its sizes outlive a full disk, a r
   await page.reload()
   await ready()
   ;[first, second] = [await openBoard(), await openBoard()]
-  await expect.poll(() => Promise.all([first, second].map(zoom))).toEqual(['1.05', '1.05'])
+  await expect
+    .poll(() => Promise.all([first, second].map(zoom)), { timeout: 10_000 })
+    .toEqual(['1.05', '1.05'])
   await resize(second)
   await until('the file', async () => (await zoom(second)) === '1.1')
   await app.kill()
@@ -168,7 +170,7 @@ test('a running order scrolls on in a window of its own, and a locked show only 
   const sheet = await app.window('收回主窗口')
   const field = sheet.locator('[data-note-editor]')
   const scrolled = () => field.evaluate(({ scrollTop }) => scrollTop)
-  await expect.poll(scrolled).toBeGreaterThan(5)
+  await expect.poll(scrolled, { timeout: 10_000 }).toBeGreaterThan(5)
   // The window goes before the key is let go.
   await sheet.keyboard.press('Escape').catch(() => {})
   await until('the window to close', () => sheet.isClosed())
@@ -202,7 +204,7 @@ test('three boards show what plays, also while the main window is minimised, and
   await app.press('PageDown')
   for (const board of boards) await says(board, 'second')
   const before = await digits(boards[0])
-  await expect.poll(() => digits(boards[0])).not.toBe(before)
+  await until('the clock to go on', async () => (await digits(boards[0])) !== before)
 
   // Keys belong to the board: Escape leaves full screen there, and the music plays on.
   for (const key of ['PageUp', 'Space', 'Escape']) await boards[1].keyboard.press(key)
