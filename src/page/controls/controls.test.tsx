@@ -131,6 +131,8 @@ test.each(
 })
 
 test('a slider counts every step, also before its owner has answered, and then shows the answer', async () => {
+  const frames: FrameRequestCallback[] = []
+  const request = vi.spyOn(window, 'requestAnimationFrame').mockImplementation((run) => frames.push(run))
   const steps: number[] = []
   await draw(<Slider value={1} onChange={(value) => steps.push(value)} />)
   const slider = $('input') as HTMLInputElement
@@ -139,6 +141,7 @@ test('a slider counts every step, also before its owner has answered, and then s
     await send(slider, new Event('input', { bubbles: true }))
   }
   expect([steps, slider.value]).toEqual([[2, 3, 4], '4'])
-  await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+  request.mockRestore()
+  for (const run of frames) await act(async () => run(0))
   expect(slider.value).toBe('1')
 })

@@ -69,6 +69,7 @@ test('a start during the last writes of another waits until that one has gone', 
     .then((answer) => {
       locked = answer
     })
+  await expect.poll(() => sockets.length).toBe(1)
   await new Promise((resolve) => setTimeout(resolve, 60))
   expect([sockets.length, locked]).toEqual([1, false])
   ending.close()
