@@ -93,3 +93,27 @@ test('the hand seeks only when it means it, and the sound follows a point that m
   await page.mouse.up()
   await app.hears(0)
 })
+
+test('in the smallest window, at a large scale, no bar breaks and nothing lies over another thing', async () => {
+  const { page } = app
+  await page.setViewportSize({ width: 1040, height: 700 })
+  await page.evaluate(() => document.documentElement.style.setProperty('--scale', '1.5'))
+  await page.keyboard.down('Alt')
+  await page.mouse.click(...(await place(0.1)))
+  await page.keyboard.up('Alt')
+  await page.getByText('清空标记 1').waitFor()
+  /** What is drawn of each part, also outside its own box, begins where the one before has ended. */
+  const inOneLine = (bar: string) =>
+    page.locator(`${bar} > *`).evaluateAll((parts) => {
+      const places = parts
+        .filter((part) => part.checkVisibility({ visibilityProperty: true }))
+        .map((part) => {
+          const drawn = document.createRange()
+          drawn.selectNodeContents(part)
+          return drawn.getBoundingClientRect()
+        })
+      return places.every(({ left }, at) => at === 0 || left >= places[at - 1]!.right)
+    })
+  await expect.poll(() => inOneLine('.wave-ruler')).toBe(true)
+  await expect.poll(() => inOneLine('.library-topbar')).toBe(true)
+})

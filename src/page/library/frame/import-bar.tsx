@@ -9,6 +9,7 @@ import { setUiPreferences, useUiPreferences } from '../../preferences/store'
 import { defaultName, t } from '../../text/i18n'
 import type { LibraryProps } from '../props'
 import './toolbar.css'
+import { useFittingLabels } from './use-fitting-labels'
 
 const SORT_OPTIONS: readonly { value: SortMode; label: string }[] = [
   { value: 'manual', label: '手动顺序' },
@@ -41,8 +42,9 @@ export function ImportBar(props: ImportBarProps) {
   const { abnormalCount = 0, inboxCount = 0, onDeleteAbnormal } = props
   const editable = activeProject !== undefined && !showLocked
   const canAdd = props.onAddNote || props.onAddProgram || onSongReceive
+  const row = useFittingLabels()
   return (
-    <div className={CLASS.libraryTopbar}>
+    <div ref={row} className={CLASS.libraryTopbar}>
       <div className="library-place">
         <span className="soft cut">{activeProject ? defaultName(activeProject.name) : t('未选择演出')}</span>
         <Icon name="right" className="icon soft" />
