@@ -62,6 +62,17 @@ test('a failed panel offers its ways out, the rest goes on, and another show dra
   expect(document.querySelector('p')?.textContent).toBe('drawn')
 })
 
+test('Escape closes what failed to open, before it means the music', async () => {
+  const close = vi.fn()
+  await draw(
+    <PanelErrorBoundary name="设置" onDismiss={close}>
+      <Area broken />
+    </PanelErrorBoundary>,
+  )
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  expect(close).toHaveBeenCalledOnce()
+})
+
 test('an export runs once at a time; only a failure is told', async () => {
   let finish: (failure?: Error) => void = () => {}
   vi.mocked(exportPlaybackDiagnostics).mockImplementation(

@@ -3,6 +3,7 @@ import './failure.css'
 import { Button } from '../controls/button'
 import { Icon } from '../controls/icon'
 import { exportPlaybackDiagnostics, recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
+import { useEscape } from '../escape'
 import { t } from '../text/i18n'
 import { failureName } from './error-boundary'
 
@@ -67,7 +68,7 @@ export class PanelErrorBoundary extends Component<PanelErrorBoundaryProps, State
         <strong>{t('{0}暂时无法显示', [t(name)])}</strong>
         <p className="soft">{t('可以重试此区域，当前播放不会因重试此区域而中断。')}</p>
         <div className="failure-ways">
-          {onDismiss && <Button onClick={onDismiss}>{t('关闭')}</Button>}
+          {onDismiss && <CloseButton onClose={onDismiss} />}
           {onStop && <Button onClick={onStop}>{t('停止全部播放')}</Button>}
           <Button look="primary" onClick={this.retry}>
             {t('重试此区域')}
@@ -80,4 +81,10 @@ export class PanelErrorBoundary extends Component<PanelErrorBoundaryProps, State
       </section>
     )
   }
+}
+
+/** Escape closes the card as it would have closed the area. */
+function CloseButton({ onClose }: { onClose: () => void }) {
+  useEscape(onClose)
+  return <Button onClick={onClose}>{t('关闭')}</Button>
 }
