@@ -78,17 +78,17 @@ export class StoredMusic {
   }
 
   /** Answers the file's identifier for the cards. */
-  async add(name: string, wav: Buffer): Promise<string> {
-    const id = createHash('sha256').update(wav).digest('hex')
-    const storedName = `${id}.wav`
+  async add(name: string, data: Buffer, kind: 'wav' | 'mp3' = 'wav'): Promise<string> {
+    const id = createHash('sha256').update(data).digest('hex')
+    const storedName = `${id}.${kind}`
     await mkdir(join(this.#folder, 'media'), { recursive: true })
-    await writeFile(join(this.#folder, 'media', storedName), wav)
+    await writeFile(join(this.#folder, 'media', storedName), data)
     this.#files[id] = {
       id,
       storedName,
-      sourceName: `${name}.wav`,
-      mimeType: 'audio/wav',
-      size: wav.length,
+      sourceName: `${name}.${kind}`,
+      mimeType: kind === 'wav' ? 'audio/wav' : 'audio/mpeg',
+      size: data.length,
       lastModified: Date.now(),
       importedAt: new Date().toISOString(),
     }

@@ -156,6 +156,11 @@ export class Recording {
     return sharpest / 32_768
   }
 
+  /** The frames of the left channel, from -1 to 1. */
+  get frames(): Float32Array {
+    return Float32Array.from({ length: this.samples.length >> 1 }, (_, at) => this.samples[2 * at]! / 32_768)
+  }
+
   /** When the sound first rises above a level, in seconds; null when it never does. */
   startsAt(aboveDb = -50): number | null {
     const limit = 32_768 * 10 ** (aboveDb / 20)
