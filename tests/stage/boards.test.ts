@@ -130,13 +130,19 @@ test('notices and notes reach every board, and a board that fails comes back', a
   const { page } = app
   const boards = app.pages.filter((other) => other !== page)
   const [first, second] = boards as [Page, Page]
-  await press(first, '发送通知')
-  await first.keyboard.type('Five minutes')
-  await first.locator('.notice-editor .primary').click()
+  const send = async (board: Page) => {
+    await press(board, '发送通知')
+    await board.locator('.notice-editor textarea').fill('Five minutes')
+    await board.locator('.notice-editor .primary').click()
+  }
+  await send(first)
   for (const view of app.pages) await says(view, 'Five minutes')
   await first.getByRole('button', { name: '收起' }).click()
   await first.getByText('Five minutes').waitFor({ state: 'detached' })
   await says(page, 'Five minutes')
+  // Sent once more, the same words are new to everybody.
+  await send(second)
+  await says(first, 'Five minutes')
 
   await press(second, '提示卡')
   await app.click('开场')

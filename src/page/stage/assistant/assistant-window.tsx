@@ -49,7 +49,7 @@ export function StageAssistantWindow() {
           {t('撤回')}
         </Button>
       </header>
-      <div className="delivered" style={{ zoom: scale / 100 } as CSSProperties}>
+      <div className="delivered slim-bar" style={{ zoom: scale / 100 } as CSSProperties}>
         {cue ? (
           <>
             <h2>{t('台助提示')}</h2>

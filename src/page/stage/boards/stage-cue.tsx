@@ -56,7 +56,7 @@ export const MonitorStageCue = memo(function MonitorStageCue(props: MonitorStage
         />
       </header>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it */}
-      <div ref={reader} className="reader" tabIndex={0}>
+      <div ref={reader} className="reader slim-bar" tabIndex={0}>
         {(cues.length > 0 ? cues : [cue]).map((one) => (
           <article key={one.id} className="paper" style={paperStyle(one, textScale)}>
             <RichCueText card={asCard(one)} />

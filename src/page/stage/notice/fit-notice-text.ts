@@ -60,7 +60,11 @@ export function fitNoticeText(surface: HTMLElement, text: HTMLElement, variant: 
     if (!force && wide === width && high === height) return
     ;[width, height] = [wide, high]
     const size = largestFit(surface, text, LARGEST[variant](surface, high), wide, high)
+    // Laid out once without bars: one that the old size needed would take room from the new one, and stay.
+    text.style.overflow = 'hidden'
     text.style.fontSize = `${size}px`
+    void text.offsetHeight
+    text.style.overflow = ''
     text.style.visibility = ''
   }
   const fitAnew = () => fitBox(true)

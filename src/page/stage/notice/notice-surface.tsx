@@ -45,7 +45,7 @@ export const MonitorNoticeSurface = memo(function MonitorNoticeSurface({
       aria-label={t('演出通知')}
     >
       {variant !== 'main' && <small className="notice-caption">{t('演出通知')}</small>}
-      <div ref={text} className="monitor-notice-text">
+      <div ref={text} className="monitor-notice-text slim-bar">
         {monitorNoticeText(notice)}
       </div>
       <MonitorNoticeDismiss onDismiss={onDismiss} />
@@ -57,7 +57,7 @@ export const MonitorNoticeSurface = memo(function MonitorNoticeSurface({
 export function NoticeLine({ notice, onDismiss }: { notice: MonitorNotice; onDismiss: () => void }) {
   return (
     <aside className="notice-line" aria-label={t('通知')}>
-      <span>{monitorNoticeText(notice)}</span>
+      <span className="slim-bar">{monitorNoticeText(notice)}</span>
       <MonitorNoticeDismiss onDismiss={onDismiss} />
     </aside>
   )

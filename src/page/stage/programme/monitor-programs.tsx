@@ -67,7 +67,7 @@ function Reader({ program }: { program: ProgramTrack }) {
   return (
     <article
       ref={reader}
-      className="document"
+      className="document slim-bar"
       data-monitor-program-document=""
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it
       tabIndex={0}
