@@ -25,7 +25,7 @@ const levelled = {
 } as const
 
 /** The program on a desktop half whose jobs end when the test says so. */
-async function open(cards: readonly TestCard[]) {
+async function open(cards: readonly TestCard[], others: readonly TestCard[] = []) {
   const jobs: {
     mediaId: string
     options: PitchCopyOptions
@@ -38,7 +38,7 @@ async function open(cards: readonly TestCard[]) {
     )
   const canceled: string[] = []
   const show = testShow(cards)
-  const desktop = createTestDesktop(testLibrary([show, testShow([], { id: 'other' })]), {
+  const desktop = createTestDesktop(testLibrary([show, testShow(others, { id: 'other' })]), {
     'ombrixProAudio.analyze': (mediaId, options) => ask(mediaId, options) as Promise<LoudnessMeasurement>,
     'ombrixProAudio.prepare': (mediaId, options) => ask(mediaId, options) as Promise<never>,
     'ombrixProAudio.cancel': (jobId) => canceled.push(jobId) > 0,
@@ -70,6 +70,19 @@ it('measures each file once, and holds back every card meanwhile', async () => {
   })
   await player.open('b')
   expect(player.heard()).toEqual({ [`/media/${B}`]: 1 })
+})
+
+it('measures the music of other shows too, right after a start', async () => {
+  const { player, jobs, analyzeLibrary } = await open([card('a', A)], [card('b', B)])
+  const scanning = analyzeLibrary()
+  for (const at of [0, 1]) {
+    await vi.waitFor(async () => {
+      await player.advance(1)
+      jobs[at]!.end(loud)
+    })
+  }
+  await scanning
+  expect(player.card('b').loudnessLufs).toBe(-12)
 })
 
 it('a scan that fails leaves the levels of tonight alone', async () => {

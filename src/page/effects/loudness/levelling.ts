@@ -29,8 +29,21 @@ const write = (work: LoudnessWork, patches: ReadonlyMap<string, LoudnessFields>)
 
 const withoutLevel: LoudnessFields = { loudnessGainDb: undefined, loudnessTargetLufs: undefined }
 
+/** After a start the cards of other shows wait for their first check until somebody needs them. */
+const unchecked = (work: LoudnessWork): string[] =>
+  scoped(work)
+    .map(({ id }) => id)
+    .filter(work.player.ops.isRestoredResourcePending)
+
+async function check({ player, operation }: LoudnessWork, ids: readonly string[]): Promise<void> {
+  operation.tell('正在检查')
+  await operation.wait(player.ops.prepareRestoredTracks(ids))
+}
+
 /** Measures every card of the scope. What is measured when the operation ends stays. */
 export async function analyzeLibrary(work: LoudnessWork): Promise<LoudnessResult> {
+  const waiting = unchecked(work)
+  if (waiting.length > 0) await check(work, waiting)
   const tracks = scoped(work)
   const eligible = tracks.filter(({ status, mediaId }) => status === 'ready' && mediaId)
   if (eligible.length === 0) throw new Error('所选范围没有可检测的就绪曲目。')
@@ -84,6 +97,8 @@ export async function applyAdditionalLoudness(
   if (!inUse.some((target) => Math.abs(target.targetLufs - targetLufs) <= SAME_TARGET)) {
     throw new Error('原有统一目标已发生变化，请重新选择后重试。')
   }
+  const waiting = unchecked(work)
+  if (waiting.length > 0) await check(work, waiting)
   const added = unappliedLoudnessTracks(scoped(work))
   if (added.length === 0) throw new Error('所选范围没有尚未统一的曲目。')
   const scanner = createScanner(work, added)

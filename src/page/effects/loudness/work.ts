@@ -8,7 +8,7 @@ import { libraryLoudnessRows } from './plan'
 const REMOVED = '曲目在操作期间已被删除或替换，请重试。'
 
 export interface LoudnessWork {
-  player: Pick<Player, 'store' | 'library' | 'env'>
+  player: Pick<Player, 'store' | 'library' | 'env' | 'ops'>
   audio: AudioJobs
   operation: Operation
   /** Throws when the sound of cards can't be touched now. */
