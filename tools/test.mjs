@@ -1,7 +1,7 @@
 // Proves that the player works: `npm test` does everything, `npm run check`, `unit` and `app-tests` one part each.
 // Further words choose test files, as in `npm run unit -- src/shared/show`.
 import { spawn } from 'node:child_process'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { root } from './places.mjs'
@@ -36,6 +36,14 @@ const PARTS = {
   },
 }
 
+let tidy = () => {}
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.once(signal, () => {
+    tidy()
+    process.exit(1)
+  })
+}
+
 const [wanted, ...files] = process.argv.slice(2)
 const parts = wanted ? [wanted] : Object.keys(PARTS)
 
@@ -62,7 +70,8 @@ if (!counted) console.log('\n0 passed, 1 failed')
 /** Runs the tests with their progress on screen, and counts them from the runner's own report. */
 async function vitest(config, files) {
   // All temporary files lie in it: browsers that a test has killed leave theirs behind.
-  const folder = await mkdtemp(join(tmpdir(), 'tests-'))
+  const folder = mkdtempSync(join(tmpdir(), 'tests-'))
+  tidy = () => endRun(folder)
   const report = join(folder, 'report.json')
   try {
     const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
@@ -70,11 +79,28 @@ async function vitest(config, files) {
       output: 'inherit',
       env: { ...process.env, TMPDIR: folder },
     })
-    const { numPassedTests, numFailedTests } = JSON.parse(await readFile(report, 'utf8'))
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
     // A file that can't be loaded, or an error between the tests, fails without a failed test.
     return { passed: numPassedTests, failed: numFailedTests || (ok ? 0 : 1) }
   } finally {
-    await rm(folder, { recursive: true, force: true, maxRetries: 10 })
+    tidy()
+  }
+}
+
+/** Ends what an interrupted run has left, screens and players included: all of it knows the run's folder. */
+function endRun(folder) {
+  // A browser without its main process goes on for a moment, and writes.
+  while (process.platform === 'linux' && readdirSync('/proc').filter((id) => endIfOf(folder, id)).length > 0);
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+}
+
+function endIfOf(folder, id) {
+  try {
+    const facts = ['environ', 'cmdline'].map((name) => readFileSync(`/proc/${id}/${name}`, 'utf8'))
+    return facts.join().includes(folder) && process.kill(Number(id), 'SIGKILL')
+  } catch {
+    // No process, another user's, or one that has just ended.
+    return false
   }
 }
 
