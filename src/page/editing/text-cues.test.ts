@@ -87,6 +87,18 @@ it('a text card is opened by whatever plays music', async () => {
   expect(player.heard()).toEqual({})
 })
 
+it('a running order takes the window of the one before, and closes when its card is gone', async () => {
+  const player = await open()
+  const { programme } = player.editing
+  player.ops.addProgram('b')
+  programme.set({ id: selected(player).id, detached: true })
+  player.ops.addProgram('a')
+  expect(programme.get()).toEqual({ id: selected(player).id, detached: true })
+  const show = player.library.activeProject()!
+  player.ops.replaceProject(show, { ...show, tracks: show.tracks.filter((card) => !isProgramTrack(card)) })
+  expect(programme.get()).toBeNull()
+})
+
 it('a programme that is selected when the lock comes on stays in sight, for that show', async () => {
   const player = await open()
   player.ops.addProgram('b')

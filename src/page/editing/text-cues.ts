@@ -23,6 +23,14 @@ export function createTextCues(player: Player, state: EditingState): TextCueOps 
     if (state.programme.get()?.id === card.id) state.programme.set(null)
     else ops.openTextCard(card)
   })
+  // A running order that has gone keeps no keys from the show.
+  store.watch(
+    ({ projects }) => projects,
+    () => {
+      const open = state.programme.get()
+      if (open && !library.track(open.id)) state.programme.set(null)
+    },
+  )
   // The focus is never taken from a show that has gone on to something else.
   store.watch(
     ({ selection }) => selection.primaryId,

@@ -45,9 +45,10 @@ export function paintBoardClocks(
       painted = seconds
       const played = playbackSeconds(Math.max(0, seconds - start), track?.playbackRate)
       const left = playbackSeconds(Math.max(0, end - seconds), track?.playbackRate)
+      const wholeLeft = clockReading(left, { left: true })
       for (const write of elapsed) write(precise ? played : clockReading(played, { left: false }))
-      for (const write of remaining) write(precise ? left : clockReading(left, { left: true }))
-      ending(String(track !== null && isPlaying && left <= ENDING_SECONDS))
+      for (const write of remaining) write(precise ? left : wholeLeft)
+      ending(String(track !== null && isPlaying && wholeLeft <= ENDING_SECONDS))
       progress(String(track?.duration ? clamp((seconds / track.duration) * 100, 0, 100) : 0))
     },
     clock,
