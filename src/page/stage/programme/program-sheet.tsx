@@ -12,6 +12,7 @@ import { CLASS, MARK, marked } from '../../marks'
 import type { TrackPatch } from '../../player/core/ops'
 import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { setUiPreferences, useUiPreferences } from '../../preferences/store'
+import { PanelErrorBoundary } from '../../shell/panel-error-boundary'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { openProWindow, type ProWindowView } from '../../windows/pro-window'
@@ -25,7 +26,17 @@ export function ProgramSheet() {
   const open = useObservable(editing.programme)
   usePlayerState((state) => state.projects)
   const card = library.track(open?.id)
-  return card?.kind === 'program' && <OpenSheet card={card} />
+  if (card?.kind !== 'program') return null
+  return (
+    <PanelErrorBoundary
+      name="节目单"
+      className="over-window"
+      resetKey={card.id}
+      onDismiss={() => editing.programme.set(null)}
+    >
+      <OpenSheet card={card} />
+    </PanelErrorBoundary>
+  )
 }
 
 function OpenSheet({ card }: { card: ProgramTrack }) {
