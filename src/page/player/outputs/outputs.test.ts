@@ -51,6 +51,7 @@ it('says that an output can’t be chosen while the computer gives no sound at a
   player.audio.newContext = () => {
     throw new Error('no audio hardware')
   }
+  player.engine.teardown()
   await player.ops.changeOutput('desk')
   expect(player.store.get()).toMatchObject({
     outputDeviceId: 'default',
