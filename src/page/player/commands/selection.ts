@@ -68,11 +68,10 @@ export function createSelection(core: PlayerCore): SelectionOps {
     })
   }
 
-  /** The first cue of the evening, too. Opening the output takes longest: whatever comes first finds it open. */
+  /** The first cue of the evening, too. */
   store.watch(
     ({ restore }) => restore === 'done',
     () => {
-      attempt(() => engine.ensureAudioEngine(ops.faderVolume()))
       const selected = library.track(store.get().selection.primaryId)
       if (selected) preload(selected)
     },

@@ -3,6 +3,12 @@ import { expect, it, vi } from 'vitest'
 import { createTestDesktop } from '../../testing/desktop'
 import { go, testLibrary, testShow } from '../../testing/player'
 
+it('has the chosen output open before the first cue of the evening', async () => {
+  const library = testLibrary([testShow([{ name: 'song' }])], { outputDeviceId: 'desk' })
+  const { audio } = await go({ library, devices: ['desk'] })
+  expect(audio.contexts).toMatchObject([{ state: 'running', sinkId: 'desk' }])
+})
+
 it('plays on through the computer when its output is pulled, and tells the operator', async () => {
   const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
   void player.ops.changeOutput('desk')

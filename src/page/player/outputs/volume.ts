@@ -1,3 +1,4 @@
+import { attempt } from '../../audio/graph'
 import { createProgramOutputHandoff } from '../../audio/outputs/handoff'
 import { isSystemDefaultOutput } from '../../audio/outputs/system-volume'
 import type { PlayerCore } from '../core/core'
@@ -77,6 +78,15 @@ export function createVolume(core: PlayerCore): VolumeOps {
   store.watch(system.available, applyFader)
   applyFader()
   system.start()
+
+  // The first cue of the evening finds it open, on its device; where that fails, the start says so.
+  store.watch(
+    ({ restore }) => restore === 'done',
+    () => {
+      attempt(() => engine.ensureAudioEngine(faderVolume()))
+      void engine.routeOutput(store.get().outputDeviceId)
+    },
+  )
 
   return {
     faderVolume,

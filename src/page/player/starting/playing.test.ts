@@ -229,11 +229,6 @@ it('a disk that doesn’t answer is told after a while, and what sounds plays on
   expect(player.heard()).toEqual({ old: 1 })
 })
 
-it('the output is open before the first cue of the evening, whatever that will be', async () => {
-  const { engine } = await go({ cards: [{ name: 'a' }] })
-  expect(engine.audioContext?.state).toBe('running')
-})
-
 it('the card that was selected last stands ready for the first cue of the evening', async () => {
   const show = testShow([{ name: 'song', mediaId: 'a'.repeat(64) }])
   const desktop = createTestDesktop(testLibrary([show], { selectedId: 'song' }))
