@@ -9,6 +9,7 @@ import { normalizeGridDimension } from '#shared/show/saved/grid-dimension'
 import { isValidUiScale } from '#shared/show/saved/saved-form'
 import { failureText } from '#shared/text/failure-text'
 import type { OutputEffects } from '../effects/output-fx'
+import type { SelectionRecord } from '../player/core/state'
 import { restoreProject } from '../player/shows/restore'
 import type { Packaging } from './packaging'
 import type { TransferSession } from './transfer-session'
@@ -83,8 +84,8 @@ export function createImports(
     }
   }
 
-  async function merge(answer: Imported, session: TransferSession): Promise<void> {
-    const shows = addShows(answer.projects)
+  async function merge(answer: Imported, session: TransferSession, before: SelectionRecord): Promise<void> {
+    const shows = addShows(answer.projects, before)
     await applySettings(answer.importedSettings)
     // The checks can take minutes, and no setting changes any more.
     set({ importsSettings: false })
@@ -118,8 +119,8 @@ export function createImports(
   }
 
   /** The library holds them before anything else happens to them. */
-  function addShows(imported: readonly Project[]): readonly Project[] {
-    const { projects, showLocked } = store.get()
+  function addShows(imported: readonly Project[], before: SelectionRecord): readonly Project[] {
+    const { projects, showLocked, selection } = store.get()
     const names = new Set(projects.map(({ name }) => name))
     const shows = imported.map((project) => {
       const tracks = project.tracks.map((card) => {
@@ -132,8 +133,8 @@ export function createImports(
     const first = shows[0]!
     store.batch(() => {
       store.set({ projects: [...projects, ...shows] })
-      // Who has locked the show meanwhile is performing it.
-      if (showLocked || guards.commands()) return
+      // Who has locked the show or selected a card meanwhile is performing: the next Enter is theirs.
+      if (showLocked || guards.commands() || selection !== before) return
       const card = first.tracks[0]?.id ?? null
       ops.setActiveProjectId(first.id)
       store.set({ activeCategoryId: null, selection: { primaryId: card, ids: card ? [card] : [] } })
@@ -180,13 +181,14 @@ export function createImports(
       const refusal = refusalOf(importsSettings)
       if (refusal) return set({ error: refusal })
       const previewToken = token
+      const before = store.get().selection
       set({ mode: null, error: '', importsSettings })
       await run('import', async (session) => {
         try {
           const answer = await desktop.importShow({ ...selection, previewToken, transferId: session.id })
           token = null
           set({ preview: null })
-          if (!answer.canceled) await merge(answer, session)
+          if (!answer.canceled) await merge(answer, session, before)
         } catch (error) {
           if (session.signal.aborted) return
           const reason = failureText(error) || '演出导入失败，压缩包可能已损坏'

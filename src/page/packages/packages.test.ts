@@ -8,7 +8,7 @@ import { normalizeUiPreferences } from '#shared/preferences/ui-preferences'
 import type { Project } from '#shared/show/records'
 import type { Answers } from '../bridge/joined'
 import { createTestDesktop } from '../testing/desktop'
-import { go, testLibrary, testShow } from '../testing/player'
+import { go, type TestPlayer, testLibrary, testShow } from '../testing/player'
 
 const media = (letter: string) => letter.repeat(64)
 const cardOf = (name: string) => ({ name, mediaId: media(name[0]!), src: `/media/${media(name[0]!)}` })
@@ -192,12 +192,15 @@ it('settings of a package hold at once, but never while something sounds', async
   expect(player.effects.outputFx.get().enabled).toBe(true)
 })
 
-it('who locks the show during an import keeps it open', async () => {
+it.each([
+  ['locks the show', (player: Pick<TestPlayer, 'ops' | 'select'>) => player.ops.toggleShowLock()],
+  ['selects a card', (player: Pick<TestPlayer, 'ops' | 'select'>) => player.select('a')],
+])('who %s during an import keeps the show open', async (_, act) => {
   const { wait, answer } = held()
   const player = await open([imported('New', 'b')], {}, { wait })
   await player.packages.pickShowPackage()
   const importing = player.packages.importCompleteShow({ projectIndices: [0], settingsSections: [] })
-  await player.ops.toggleShowLock()
+  await act(player)
   answer()
   await player.advance(3)
   await importing

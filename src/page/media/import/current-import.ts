@@ -55,7 +55,7 @@ export function createCurrentImport(host: ImportHost): CurrentImport {
           if (run === current) host.show({ importProgress })
         },
       })
-      const run = new ImportRun(session, env.wallClock())
+      const run = new ImportRun(session, env.wallClock(), host.state().selection)
       current = run
       host.show({ importBusy: true, importProgressHidden: false })
       session.update({ phase })

@@ -1,4 +1,4 @@
-import type { ImportHost, ImportProgress } from './import-host'
+import type { ImportHost, ImportProgress, ImportView } from './import-host'
 import { type ImportCounts, NO_COUNTS } from './import-progress'
 import type { AudioImportSession } from './import-session'
 import type { FileFailure } from './name-failures'
@@ -7,6 +7,8 @@ import type { FileFailure } from './name-failures'
 export class ImportRun {
   readonly session: AudioImportSession
   readonly startedAt: number
+  /** As it was when the import began: who has selected something since is at work, and keeps it. */
+  readonly selection: ImportView['selection']
   counts: ImportCounts = NO_COUNTS
   /** Cards that are in: the next one's place in colours and import order. */
   ordinal = 0
@@ -17,9 +19,10 @@ export class ImportRun {
   /** A failure has ended it, and the operator was told. */
   failed = false
 
-  constructor(session: AudioImportSession, startedAt: number) {
+  constructor(session: AudioImportSession, startedAt: number, selection: ImportView['selection']) {
     this.session = session
     this.startedAt = startedAt
+    this.selection = selection
   }
 
   show(progress: Partial<ImportProgress> & Pick<ImportProgress, 'phase'>): void {

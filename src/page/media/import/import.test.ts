@@ -102,6 +102,25 @@ test('batches become cards behind the selected one, checked and saved, while the
   })
 })
 
+test('a card that is selected while files come in stays the one to be played', async () => {
+  let copied = () => {}
+  const { state, cards, ...player } = await setUp(
+    [],
+    {
+      'ombrixDesktop.selectAudioFiles': () =>
+        new Promise((resolve) => {
+          copied = () => resolve(answerOf(['a.wav'], 0))
+        }),
+    },
+    ['one', 'two'],
+  )
+  await player.import()
+  player.select('two')
+  copied()
+  await player.advance(5)
+  expect([state().selection.ids, cards().length]).toEqual([['two'], 3])
+})
+
 test('a cancelled import keeps what is in, and is over only when its files are safe', async () => {
   const running: (() => void)[] = []
   const safe = [false, false, true]

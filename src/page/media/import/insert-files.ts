@@ -107,8 +107,12 @@ export function insertCards(
     ? { ...target, anchorId: lastId, placement: 'after' as const, slot: undefined }
     : target
   const isFirst = run.ordinal === 0
+  const { activeProjectId, selection } = host.state()
   const selects =
-    !run.selected && target.inboxItemId === undefined && host.state().activeProjectId === project.id
+    !run.selected &&
+    target.inboxItemId === undefined &&
+    activeProjectId === project.id &&
+    selection === run.selection
   host.commit({
     projects: (projects) =>
       projects.map((show) =>
