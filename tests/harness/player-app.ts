@@ -102,7 +102,7 @@ export class PlayerApp {
     )?.id
     await rm(this.#portFile, { force: true })
     process.kill(id!, 'SIGKILL')
-    await this.#disconnect()
+    await this.letGo()
     await this.connect()
   }
 
@@ -236,7 +236,7 @@ export class PlayerApp {
     await this.closeWindow()
     await this.answer('确认退出', '#confirm')
     await this.process.ended
-    await this.#disconnect()
+    await this.letGo()
   }
 
   /** Presses the window's own close control. */
@@ -256,13 +256,13 @@ export class PlayerApp {
   /** Ends the program without any warning, as a power cut would. */
   async kill(): Promise<void> {
     await this.process.stop('SIGKILL')
-    await this.#disconnect()
+    await this.letGo()
   }
 
   /** Ends everything and removes its files. */
   async end(): Promise<void> {
     await this.#process?.stop('SIGKILL')
-    await this.#disconnect()
+    await this.letGo()
     // Parts of the browser outlive it for a moment, and would write into the folder that goes.
     await until('every process to end', async () => {
       const left = await this.#left()
@@ -273,7 +273,8 @@ export class PlayerApp {
     await rm(this.#root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
 
-  async #disconnect(): Promise<void> {
+  /** Leaves the running player to itself, until `connect`. */
+  async letGo(): Promise<void> {
     await this.#browser?.close().catch(() => {})
     this.#browser = null
     this.#page = null

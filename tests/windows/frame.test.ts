@@ -16,6 +16,15 @@ declare global {
 let app: PlayerApp
 afterEach(() => app?.end())
 
+const port = async () =>
+  Number.parseInt(
+    await readFile(join(app.folder, 'browser', 'DevToolsActivePort'), 'utf8').catch(() => ''),
+    10,
+  )
+/** What the browser tells of its pages, without a hand on them. */
+const tabs = async (path: string) => fetch(`http://127.0.0.1:${await port()}/json/${path}`)
+const pages = async (): Promise<{ id: string; type: string; title: string }[]> => (await tabs('list')).json()
+
 test('a second start shows the running player and ends, and closing the window ends every process', async () => {
   app = await PlayerApp.open()
   await app.sees('Ombrixlive')
@@ -38,17 +47,10 @@ test('a second start shows the running player and ends, and closing the window e
 test('a window that is closed while its page is on its way ends the program without a word', async () => {
   app = await PlayerApp.prepare()
   const player = app.launch()
-  const port = async () =>
-    Number.parseInt(
-      await readFile(join(app.folder, 'browser', 'DevToolsActivePort'), 'utf8').catch(() => ''),
-      10,
-    )
   await until('the browser', port)
-  const tabs = `http://127.0.0.1:${await port()}/json`
-  const pages = async (): Promise<{ id: string; type: string }[]> => (await fetch(`${tabs}/list`)).json()
   const window = async () => (await pages()).find(({ type }) => type === 'page')
   await until('the window', window)
-  await fetch(`${tabs}/close/${(await window())?.id}`)
+  await tabs(`close/${(await window())?.id}`)
   expect(await player.ended).toBe(0)
   expect(player.output()).toBe('')
 })
@@ -105,17 +107,6 @@ test('the page draws into a further window, and only its own windows reach the l
   const icon = monitor.locator('.icon use')
   expect(await icon.evaluate((use: SVGGraphicsElement) => use.getBBox().width)).toBeGreaterThan(0)
 
-  // Neither another kind of window nor another address. All at the same instant, the browser itself may crash.
-  await page.evaluate(() => {
-    window.open(
-      'about:blank',
-      'ombrix-pro-other-0123abcd-0123-4567-89ab-0123456789ab',
-      'width=300,height=300',
-    )
-    window.open('http://127.0.0.1:9/', '_blank')
-  })
-  await until('the refused windows to go', () => app.pages.length === 2)
-
   expect(await view.evaluate((opened) => window.proWindows.fullscreenProWindow(opened))).toBe(true)
   await monitor.waitForSelector('[data-pro-window-fullscreen="true"]')
   await monitor.keyboard.press('Escape')
@@ -129,6 +120,25 @@ test('the page draws into a further window, and only its own windows reach the l
   await until('the page to hear of it', async () => (await page.title()) === 'The window has gone')
   await app.quit()
   expect(await app.leftProcesses()).toEqual([])
+})
+
+test('windows of another kind and of other addresses are refused, and the page plays on', async () => {
+  app = await PlayerApp.open()
+  await app.page.evaluate(() => {
+    setTimeout(() => {
+      window.open(
+        'about:blank',
+        'ombrix-pro-other-0123abcd-0123-4567-89ab-0123456789ab',
+        'width=300,height=300',
+      )
+      window.open('http://127.0.0.1:9/', '_blank')
+      document.title = 'It plays on'
+    }, 500)
+  })
+  // A second hand on the browser would help the page along, or make it crash.
+  await app.letGo()
+  const titles = async () => (await pages()).filter(({ type }) => type === 'page').map(({ title }) => title)
+  await expect.poll(titles).toEqual(['It plays on'])
 })
 
 test('when the browser dies, a new window says so and the program can still be left', async () => {

@@ -123,7 +123,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
   browser.on('popup', ({ page, opener }) => {
     const window = windowOf(opener)
     if (window) window.adopt(page)
-    else browser.closePage(page.id)
+    else browser.refusePage(page)
   })
   browser.on('pageEnded', (target) => windowOf(target)?.ended())
   browser.on('pageCrashed', ({ id, status, code }) => windowOf(id)?.pageCrashed(status, code))

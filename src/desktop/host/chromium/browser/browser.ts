@@ -78,6 +78,12 @@ export class Browser {
     this.#running?.connection.browser.call('Target.closeTarget', { targetId: id }).catch(() => {})
   }
 
+  /** Closes a page that nobody wants. The one that has opened it stands still until it goes on. */
+  refusePage({ id, session }: PageTarget): void {
+    this.closePage(id)
+    session.call('Runtime.runIfWaitingForDebugger').catch(() => {})
+  }
+
   call: Session['call'] = (method, ...parameters) => {
     const browser = this.#running?.connection.browser
     return browser ? browser.call(method, ...parameters) : Promise.reject(new Error('No browser is running'))
@@ -150,7 +156,7 @@ export class Browser {
         worker: (worker: string) => connection.session(worker),
       }
       const opener = targetInfo.openerId
-      if (!opener && !this.#expected) return this.closePage(id)
+      if (!opener && !this.#expected) return this.refusePage(page)
       running.pages.add(id)
       if (opener) return this.#events.emit('popup', { page, opener })
       this.#expected?.(page)

@@ -208,7 +208,7 @@ export class ChromiumWindow implements HostWindow {
   adopt(popup: PageTarget): void {
     const allowed = this.#allowed.shift()
     if (!allowed || this.destroyed) {
-      this.#platform.browser.closePage(popup.id)
+      this.#platform.browser.refusePage(popup)
       return
     }
     const window = this.#platform.addPopup(allowed.look, popup, allowed.bounds)
