@@ -53,6 +53,8 @@ export interface Deck {
   pause(): void
   /** Opens the card's file in another form, closed and silent. */
   open(track: Track, range: LoopRange | null, position: number): Decoder
+  /** The form that the card has asked for last. */
+  formWish?: { readonly range: LoopRange | null; readonly rested: boolean; readonly stop: Stop } | undefined
   /** Takes the decoder's place at the next occasion. */
   next: Decoder | null
   /** The next decoder sounds already, unheard, and takes over at the coming turn. */

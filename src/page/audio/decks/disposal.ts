@@ -16,6 +16,7 @@ export function disposeDeck(deck: Deck): void {
   deck.markerPlayback = undefined
   deck.exchange?.cancel()
   dropNext(deck)
+  deck.formWish?.stop()
   attempt(deck.stopListening)
   deck.generation += 1
   deck.pending = false

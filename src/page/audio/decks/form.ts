@@ -1,15 +1,52 @@
 import type { Track } from '#shared/show/records'
 import type { Deck } from './deck'
 import { dropNext, prepareNext, replaceDecoder } from './exchange'
-import type { LoopFiles } from './loop-file'
+import { type LoopFiles, sameRange } from './loop-file'
 
-/** Gives a deck the form that its card wants, as heard: at once in silence, else at the next occasion. */
-export function keepForm(files: LoopFiles, deck: Deck, track: Track): void {
+/** Points that are dragged ask for another range with each move of the hand: only one that rests is opened. */
+const REST_MS = 150
+
+/**
+ * Gives a deck the form that its card wants: in silence at once, else at the next occasion. `heard` is the card as it
+ * sounds at the time.
+ */
+export function keepForm(files: LoopFiles, deck: Deck, heard: () => Track, isAtRest = false): void {
   if (deck.disposed || deck.pending || deck.exchange) return
+  const track = heard()
   files.prepare(track)
   const sounds = !deck.audio.paused
-  const form = files.betterForm(deck.decoder.range, track, sounds)
-  if (form === undefined) dropNext(deck)
-  else if (sounds) prepareNext(deck, track, form)
-  else replaceDecoder(deck, deck.open(track, form, deck.position))
+  const range = files.betterForm(deck.decoder.range, track, sounds)
+  if (range === undefined) {
+    forgetWish(deck)
+    dropNext(deck)
+  } else if (!isAtRest && !hasRested(deck, range, () => keepForm(files, deck, heard))) {
+    // It is asked for again.
+  } else if (sounds) {
+    prepareNext(deck, track, range)
+  } else {
+    forgetWish(deck)
+    replaceDecoder(deck, deck.open(track, range, deck.position))
+  }
+}
+
+function hasRested(deck: Deck, range: Deck['decoder']['range'], again: () => void): boolean {
+  const { formWish } = deck
+  if (formWish && sameRange(formWish.range, range)) return formWish.rested
+  forgetWish(deck)
+  dropNext(deck)
+  const wish = {
+    range,
+    rested: false,
+    stop: deck.timer(REST_MS, () => {
+      wish.rested = true
+      again()
+    }),
+  }
+  deck.formWish = wish
+  return false
+}
+
+export function forgetWish(deck: Deck): void {
+  deck.formWish?.stop()
+  deck.formWish = undefined
 }

@@ -27,7 +27,7 @@ export const rangeEnd = (range: LoopRange) => range.start + passSeconds(range)
 /** The address under which the player's server repeats a range of a file without end. */
 export const loopAddress = (src: string, { first, end }: LoopRange) => `${src}?loop=${first}-${end}`
 
-const sameRange = (one: LoopRange | null, other: LoopRange | null) =>
+export const sameRange = (one: LoopRange | null, other: LoopRange | null) =>
   one?.first === other?.first && one?.end === other?.end
 
 /** Knows which files the player's server can repeat. */

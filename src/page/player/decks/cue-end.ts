@@ -47,7 +47,7 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
     if (!isCurrent() || deck.audio.paused || deck.waiting || deck.exchange) return
     if (deck.seekTransition?.phase === 'seeking') return
     const track = heard()
-    keepForm(loopFiles, deck, track)
+    keepForm(loopFiles, deck, heard)
     tellTurn(track)
     const media = isEmptyRange(track) ? 0 : passEnd(deck, track) - deck.position
     if (deck.pass > deck.lastPass || (media <= CUE_END_TOLERANCE && !turnsHere(track))) {

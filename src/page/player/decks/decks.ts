@@ -34,7 +34,7 @@ export function createDecks(core: PlayerCore): DeckOps {
 
       if (existing && reusable(existing, track, bus)) {
         existing.channelRouter?.setMode(track.channelMode)
-        keepForm(loopFiles, existing, trackForDeck(existing, track))
+        keepForm(loopFiles, existing, () => trackForDeck(existing, track), true)
         // Trimming starts with the deck that was not used for longest, which is the order of the map.
         engine.decks.delete(id)
         engine.decks.set(id, existing)

@@ -14,7 +14,7 @@ export function letDecksFollowCards(core: PlayerCore): void {
       if (!track || deck.disposed || !isAudioTrack(track)) continue
       deck.channelRouter?.setMode(track.channelMode)
       applyDeckSettings(deck, ops.scheduledTrack(track))
-      keepForm(core.loopFiles, deck, deckCard(core, id, deck).heard())
+      keepForm(core.loopFiles, deck, deckCard(core, id, deck).heard)
     }
   }
   store.watch((state) => state.projects, follow)
@@ -25,6 +25,6 @@ export function letDecksFollowCards(core: PlayerCore): void {
 export function decksTakeLoop(core: PlayerCore, mediaId: string): void {
   for (const [id, deck] of core.engine.decks) {
     if (deck.sourceUrl === mediaAddress(mediaId))
-      keepForm(core.loopFiles, deck, deckCard(core, id, deck).heard())
+      keepForm(core.loopFiles, deck, deckCard(core, id, deck).heard, true)
   }
 }
