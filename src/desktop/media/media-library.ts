@@ -120,7 +120,7 @@ export class MediaLibrary {
       () => this.sessions.active,
       () => this.checks.playbackActive,
       () => this.copies.active,
-      () => this.loopSounds.active,
+      () => !this.loopSounds.idle,
     ]
     this.collector = new MediaCollector({
       store: this.store,

@@ -18,7 +18,7 @@ export function mediaSubject(context: DesktopContext): Subject {
     ],
     closing: {
       endings: [() => media.endForClose()],
-      queues: [store.queue, checks.indexWriter, checks.fineWaveforms],
+      queues: [store.queue, checks.indexWriter, checks.fineWaveforms, media.loopSounds],
       busy: [() => sessions.nativeActive],
     },
     quit: { steps: [{ run: () => media.dispose() }] },

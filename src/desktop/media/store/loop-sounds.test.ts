@@ -1,9 +1,9 @@
-import { readdir, stat, truncate, utimes, writeFile } from 'node:fs/promises'
+import { access, readdir, stat, truncate, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../testing/folder'
 import { openLibrary } from '../testing/library'
-import { fakeTool, makeTone, makeTones } from '../testing/tones'
+import { fakeTool, ffmpegPath, makeTone, makeTones } from '../testing/tones'
 
 test('a copy is made once, and again when it or its medium has changed', async () => {
   const { library, folder, bringIn } = await openLibrary()
@@ -53,4 +53,18 @@ test('a start keeps what was used last, and a copy goes with its medium', async 
   await library.loopSounds.trim(sizes[0]! + sizes[1]!)
   await library.loopSounds.remove(gone!)
   expect((await readdir(sounds)).sort()).toEqual([`${used}.json`, `${used}.wav`])
+})
+
+test('a close ends a long decode at once, and the collector keeps away from a running one', async () => {
+  const tool = await fakeTool(
+    `case "$*" in *pcm_f32le*) touch "$0.runs"; exec sleep 30;; esac; exec ${ffmpegPath} "$@"`,
+  )
+  const { library, bringIn } = await openLibrary({ ffmpeg: tool })
+  const { id } = await bringIn(await makeTone(join(await temporaryFolder(), 'a.mp3')))
+  const preparing = library.loopSounds.prepare(id)
+  await vi.waitFor(() => access(`${tool}.runs`), 10_000)
+  expect(await library.collector.collect(new Set())).toMatchObject({ busy: true })
+  await library.endForClose()
+  await library.loopSounds.drain()
+  expect([await preparing, library.loopSounds.idle]).toEqual([null, true])
 })

@@ -11,6 +11,7 @@ import { declaredAudioData } from '../checks/container-facts'
 import { firstMpegFrame } from '../checks/mpeg-frames'
 import { type FileIdentity, fileIdentity, sameFile } from '../file-identity'
 import { isCanceled } from '../jobs/cancellation'
+import { untilToolGone } from '../jobs/errors'
 import type { WorkFile } from '../jobs/work-folders'
 import type { StoredMedia } from './records'
 
@@ -42,9 +43,13 @@ export class LoopSounds {
     this.#options = options
   }
 
-  /** A decode runs, or waits for its turn. */
-  get active(): boolean {
-    return this.#making.size > 0
+  /** No decode runs or waits for its turn. */
+  get idle(): boolean {
+    return this.#making.size === 0
+  }
+
+  async drain(): Promise<void> {
+    await Promise.all(this.#making.values())
   }
 
   /** Answers once the samples can be served; null: they can't be. */
@@ -149,6 +154,7 @@ export class LoopSounds {
       }
       return await this.samples(id)
     } catch (error) {
+      await untilToolGone(error)
       if (!isCanceled(error)) log(t('循环素材准备失败，将按普通方式循环'), error)
       return null
     }
