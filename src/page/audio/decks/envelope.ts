@@ -182,8 +182,8 @@ export function planPasses(deck: Deck, track: Track): void {
   const { gain: param, context } = deck.envelope
   const now = heardNow(context)
   const { remaining, rate } = cueLeft(deck, track)
-  const length = Math.max(0, cueEnd(track) - cueStart(track)) / rate
-  if (length === 0) return
+  const length = (passEnd(deck, track) - cueStart(track)) / rate
+  if (!(length > 0)) return
   for (let pass = (deck.plannedPass?.pass ?? deck.pass) + 1; ; pass++) {
     const begin = Math.max(now + remaining + (pass - deck.pass - 1) * length, deck.plannedPass?.until ?? 0)
     if (begin > now + AHEAD_SECONDS) return

@@ -6,7 +6,7 @@ import { audioNow, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, type Exchange, HAVE_FUTURE_DATA } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
 import { continueCueEnvelope, cueLeft, heardNow } from './envelope'
-import type { LoopRange } from './loop-file'
+import { type LoopRange, sameRange } from './loop-file'
 
 /** The next decoder is started so long before the turn, unheard. */
 const AHEAD_SECONDS = 0.3
@@ -17,15 +17,14 @@ const LOOK_MS = 60
 /** The audio thread wakes a decoder between two of its smallest pieces. */
 const PIECE_FRAMES = 128
 
-const POLL = { pollMs: 4, standing: 'run' } as const
+const LOOK_AGAIN_MS = 4
 
 export const isReady = (decoder: Decoder | null): decoder is Decoder =>
   decoder !== null && !decoder.audio.error && decoder.audio.readyState >= HAVE_FUTURE_DATA
 
 /** Opens the form that a sounding card wants now, beside the one that is heard. */
 export function prepareNext(deck: Deck, track: Track, range: LoopRange | null): void {
-  const waiting = deck.next?.range
-  if (deck.next && waiting?.first === range?.first && waiting?.end === range?.end) return
+  if (deck.next && sameRange(deck.next.range, range)) return
   dropNext(deck)
   const next = deck.open(track, range, cueStart(track))
   next.gate.gain.value = 0
@@ -51,7 +50,9 @@ export function replaceDecoder(deck: Deck, next: Decoder, pass = deck.pass): voi
   deck.markerPlayback?.follow(next.audio)
   last.release()
   const silent = context.currentTime + HELD_SECONDS
-  whenAudioTimePassed(context, deck.timer, silent, POLL, () => last.disconnect())
+  whenAudioTimePassed(context, deck.timer, silent, { pollMs: LOOK_AGAIN_MS, standing: 'run' }, () =>
+    last.disconnect(),
+  )
 }
 
 /**
@@ -83,7 +84,9 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
     deck.armCueEnd()
   }
   const goOn = (moment: number, step: () => void) =>
-    scope.add(whenAudioTimePassed(context, deck.timer, moment, POLL, step))
+    scope.add(
+      whenAudioTimePassed(context, deck.timer, moment, { pollMs: LOOK_AGAIN_MS, standing: 'wait' }, step),
+    )
 
   const start = () => {
     const began = audioNow(context)

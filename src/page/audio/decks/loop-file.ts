@@ -34,7 +34,9 @@ export const sameRange = (one: LoopRange | null, other: LoopRange | null) =>
 export class LoopFiles {
   readonly #desktop: Pick<DesktopBridge, 'ombrixDesktop'> | undefined
   readonly #ready: (mediaId: string) => void
+  /** Null for a file that can't be repeated, or not yet. */
   readonly #sounds = new Map<string, LoopSound | null>()
+  readonly #asked = new Set<string>()
 
   /** `ready` hears of each file that can be repeated from now on. */
   constructor(desktop: Pick<DesktopBridge, 'ombrixDesktop'> | undefined, ready: (mediaId: string) => void) {
@@ -42,19 +44,28 @@ export class LoopFiles {
     this.#ready = ready
   }
 
-  /** Has the file of a looping card made ready; until then, and when it can't be, the card loops as any file. */
-  prepare({ src, loop }: Track): void {
+  /**
+   * Has the file of a looping card made ready; until then, and when it can't be, the card loops as any file. What
+   * was refused, as by a full disk, is asked for `again` with the next deck of the card.
+   */
+  prepare({ src, loop }: Track, again = false): void {
     const id = mediaIdOfAddress(src)
-    if (!id || !loop || !this.#desktop || this.#sounds.has(id)) return
-    this.#sounds.set(id, null)
-    this.#desktop.ombrixDesktop.prepareLoop(id).then(
-      (sound) => {
-        if (!sound) return void this.#sounds.delete(id)
+    if (!id || !loop || !this.#desktop || this.#asked.has(id)) return
+    if (again ? this.#sounds.get(id) : this.#sounds.has(id)) return
+    this.#asked.add(id)
+    void this.#desktop.ombrixDesktop
+      .prepareLoop(id)
+      .catch(() => null)
+      .then((sound) => {
+        this.#asked.delete(id)
         this.#sounds.set(id, sound)
-        this.#ready(id)
-      },
-      () => this.#sounds.delete(id),
-    )
+        if (sound) this.#ready(id)
+      })
+  }
+
+  /** The repeated file has failed: the card goes on with the file itself. */
+  giveUp(src: string): void {
+    this.#sounds.set(mediaIdOfAddress(src) ?? '', null)
   }
 
   /** The card's range; none while its file can't be repeated. */

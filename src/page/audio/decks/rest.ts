@@ -7,7 +7,8 @@ export const OLD_PLACE_SECONDS = 0.006
 const NOTICE_MS = 2
 
 /** Stops a sounding decoder for a new start, without the pause that the whole window would follow. */
-export function restDecoder({ audio }: Deck): void {
+export function restDecoder({ audio, exchange }: Deck): void {
+  exchange?.cancel()
   if (!audio.paused) audio.playbackRate = 0
 }
 

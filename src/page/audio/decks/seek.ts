@@ -4,7 +4,7 @@ import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFall, setParam, valueNow, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
-import { HELD_SECONDS } from './decoder'
+import { type Decoder, HELD_SECONDS } from './decoder'
 import { cancelRamp, cueLeft, heardNow, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
 import { isReady, replaceDecoder } from './exchange'
 import { playbackSettingsKey } from './gain'
@@ -89,6 +89,7 @@ interface Move {
 }
 
 function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
+  deck.exchange?.cancel()
   cancelRamp(deck)
   const { envelope, generation, sourceUrl } = deck
   const { gain, context } = envelope
@@ -147,11 +148,10 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
     committedAt = context.currentTime
     deck.endTimer?.()
     deck.endTimer = null
-    const { next } = deck
-    const present = deck.decoder.holds(target)
-    if (move.mayReplace && next?.holds(target) && (isReady(next) || !present)) {
-      setParam(next.gate.gain, 1, context.currentTime)
-      replaceDecoder(deck, next)
+    const other = move.mayReplace ? betterDecoder(deck, options.track(), target) : null
+    if (other) {
+      setParam(other.gate.gain, 1, context.currentTime)
+      replaceDecoder(deck, other)
       replaced = true
     }
     const { audio } = deck
@@ -195,6 +195,12 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
   // What is held covers the rest of the dip.
   const leave = now + (move.dipSeconds - HELD_SECONDS)
   scope.add(whenAudioTimePassed(context, deck.timer, leave, { pollMs: 2, standing: 'run' }, commit))
+}
+
+/** The one that waits for its turn, or any that reaches a place which the present one doesn't hold. */
+function betterDecoder({ decoder, next, open }: Deck, track: Track, target: number): Decoder | null {
+  if (isReady(next) && next.holds(target)) return next
+  return decoder.holds(target) ? null : open(track, null, target)
 }
 
 /**

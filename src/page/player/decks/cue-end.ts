@@ -1,8 +1,14 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import { passEnd, planPasses, scheduleCueEnvelope, silenceDeck } from '../../audio/decks/envelope'
-import { exchangeAtTurn, isReady } from '../../audio/decks/exchange'
+import {
+  passEnd,
+  planPasses,
+  RISE_SECONDS,
+  scheduleCueEnvelope,
+  silenceDeck,
+} from '../../audio/decks/envelope'
+import { exchangeAtTurn, isReady, replaceDecoder } from '../../audio/decks/exchange'
 import { keepForm } from '../../audio/decks/form'
 import { playbackSettingsKey } from '../../audio/decks/gain'
 import { rangeEnd } from '../../audio/decks/loop-file'
@@ -28,8 +34,8 @@ export interface CueEnd {
   disarm(): void
   /** The media element has come to the end of its file. */
   fileEnded(): void
-  /** The card is silent and back at its in point. */
-  rewind(track: Track): void
+  /** The repeated file has failed: the card goes on with the file itself. */
+  playFile(): void
 }
 
 /** Finds the out point on time, and loops or ends the card there. */
@@ -140,13 +146,10 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
     ops.removePlaying(id)
   }
 
-  /** A decoder that has run dry starts anew: the page came too late to turn it back, or a day is over. */
-  function replay(track: Track): void {
+  /** Starts a decoder that stands, from silence. */
+  function playOn(track: Track, rise = 0): void {
     const { generation } = deck
-    deck.markerPlayback?.loop()
-    silenceDeck(deck)
-    deck.moveTo(cueStart(track))
-    scheduleCueEnvelope(deck, track)
+    scheduleCueEnvelope(deck, track, rise)
     deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
     deck.audio.play().catch(() => {
       if (isCurrent() && deck.generation === generation) ops.failPlayback(latest(), deck, LOOP_FAILED)
@@ -156,12 +159,23 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
   return {
     arm,
     disarm,
-    rewind,
     fileEnded() {
       const track = heard()
       if (deck.stopRequest) deck.stopRequest.finish()
-      else if (loops(track)) replay(track)
-      else endCard(track)
+      else if (!loops(track)) endCard(track)
+      else {
+        // The page came too late to turn the decoder back, or a day is over.
+        deck.markerPlayback?.loop()
+        silenceDeck(deck)
+        deck.moveTo(cueStart(track))
+        playOn(track)
+      }
+    },
+    playFile() {
+      const track = heard()
+      silenceDeck(deck)
+      replaceDecoder(deck, deck.open(track, null, deck.position))
+      playOn(track, RISE_SECONDS)
     },
   }
 }

@@ -15,7 +15,7 @@ const LOAD_ABORTED = 1
  * has long started again, so every handler reads the element's state and trusts nothing else.
  */
 export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
-  const { store, memory, engine, ops } = core
+  const { store, memory, engine, loopFiles, ops } = core
   const card = deckCard(core, id, deck)
   const end = createCueEnd(core, card)
   deck.armCueEnd = end.arm
@@ -79,6 +79,13 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
 
   function failed(): void {
     const { error } = deck.audio
+    if (error && deck.decoder.range) {
+      loopFiles.giveUp(deck.sourceUrl)
+      if (deck.playRequested && !deck.pending && !deck.stopRequest) {
+        end.playFile()
+        return
+      }
+    }
     // A start that is under way fails by itself.
     if (!deck.playRequested || deck.pending || !error || error.code === LOAD_ABORTED) return
     const wasPrimary = card.isPrimary()

@@ -53,7 +53,7 @@ export function createDecks(core: PlayerCore): DeckOps {
       }
       // Its generations begin anew: an old one says nothing about the new deck's end.
       memory.bus[bus].handledEnds.delete(id)
-      loopFiles.prepare(track)
+      loopFiles.prepare(track, true)
       const context = engine.ensureAudioEngine(ops.faderVolume())
       const deck = createDeck({
         audio,

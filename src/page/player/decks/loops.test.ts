@@ -8,13 +8,17 @@ const OTHER = 'b'.repeat(64)
 
 /** A desktop half whose server repeats every file, as soon as the test lets it. */
 async function looping(card: Omit<TestCard, 'name'>, ready: Promise<unknown> = Promise.resolve()) {
+  let asked = 0
   const cards = [
     { name: 'song', mediaId: SONG, cueIn: 10, cueOut: 14, ...card },
     { name: 'other', mediaId: OTHER, solo: false, cueOut: 1 },
   ]
   const desktop = createTestDesktop(testLibrary([testShow(cards)]), {
-    'ombrixDesktop.prepareLoop': () =>
-      ready.then(() => ({ sampleRate: 48_000, frames: 180 * 48_000, seekLag: 0 })),
+    'ombrixDesktop.prepareLoop': async () => {
+      asked += 1
+      await ready
+      return { sampleRate: 48_000, frames: 180 * 48_000, seekLag: 0 }
+    },
   })
   const player = await go({ desktop: desktop.bridge })
   player.select('song')
@@ -23,6 +27,8 @@ async function looping(card: Omit<TestCard, 'name'>, ready: Promise<unknown> = P
   return {
     player,
     deck,
+    /** How often the desktop half was asked to make the loop ready. */
+    asked: () => asked,
     /** How loud the card is, every few milliseconds. */
     async levels(seconds: number) {
       const levels: number[] = []
@@ -131,5 +137,41 @@ it('a card that can’t be repeated loops by itself, until it can', async () => 
   expect([deck().audio.src, player.heard()]).toEqual([
     `/media/${SONG}?loop=480000-672000`,
     { [`/media/${SONG}`]: 1 },
+  ])
+})
+
+it('a repeated file that breaks off is replaced by the card’s own', async () => {
+  const { player, deck } = await looping({ loop: true })
+  await player.open('song')
+  await player.advance(1)
+  player.media('song').fail(2)
+  await player.advance(0.5)
+  expect([deck().audio.src, player.heard()]).toEqual([`/media/${SONG}`, { [`/media/${SONG}`]: 1 }])
+  await player.advance(10)
+  expect(player.heard()).toEqual({ [`/media/${SONG}`]: 1 })
+  expect(player.store.get().errorNotice).toBeNull()
+})
+
+it('a seek reaches what the repeated range doesn’t hold', async () => {
+  const { player, deck } = await looping({ loop: true })
+  await player.open('song')
+  player.ops.patchTrack('song', { loop: false })
+  player.ops.updateStageCueRange('song', 'in', 2)
+  player.ops.seekTo(5 / 180)
+  await player.advance(0.5)
+  expect(deck().position).toBeCloseTo(5.5, 0)
+  expect(player.heard()).toEqual({ [`/media/${SONG}`]: 1 })
+})
+
+it('with a full disk the card loops by itself, and the disk is left in peace', async () => {
+  const full = Promise.reject(new Error('no space left'))
+  full.catch(() => {})
+  const { player, deck, asked } = await looping({ loop: true }, full)
+  await player.open('song')
+  await player.advance(10)
+  expect([deck().audio.src, player.heard(), asked()]).toEqual([
+    `/media/${SONG}`,
+    { [`/media/${SONG}`]: 1 },
+    1,
   ])
 })
