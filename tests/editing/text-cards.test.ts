@@ -140,7 +140,13 @@ test('a phrase that is dragged falls to the letter under the pointer, in a scrol
   await page.locator('.phrase-chip', { hasText: '演员' }).hover()
   await page.mouse.down()
   await page.mouse.move(x - 40, y, { steps: 4 })
-  await page.mouse.move(x, y, { steps: 4 })
+  // The text shows where the phrase would fall as soon as it has noticed the drag.
+  const shown = async () => {
+    await page.mouse.move(x - 4, y)
+    await page.mouse.move(x, y)
+    return page.locator('.cue-drop-caret').count()
+  }
+  await expect.poll(shown).toBe(1)
   await page.mouse.up()
   const after = `${before.slice(0, letter)}【演员】 ${before.slice(letter)}`
   await expect.poll(() => field().inputValue()).toBe(after)

@@ -34,7 +34,7 @@ export interface MarkerLinkTarget {
 /** What people around the stage read as the next card. */
 export interface ComingCard {
   readonly title: string
-  /** The card that plays is the last one for now. */
+  /** Nothing follows the card that plays. */
   readonly stops: boolean
 }
 
