@@ -122,6 +122,8 @@ test('a note written in every way reads the same in field, card and list, after 
 test('a phrase that is dragged falls to the letter under the pointer, in a scrolled text too', async () => {
   const { page } = app
   await page.locator('[data-track-id=letters]').click()
+  // Until then the field still holds the card before.
+  await expect.poll(() => field().inputValue()).toContain('书名')
   const before = await field().inputValue()
   const letter = before.indexOf('书名')
   await field().evaluate((element) => {
