@@ -9,7 +9,6 @@ const TEXTS: Record<MoveProgress['phase'], string> = {
   preparing: '正在检查工程资料',
   copy: '正在迁移工程文件',
   verify: '正在校验迁移文件，原工程资料仍保留',
-  canceling: '正在取消迁移，请稍候…',
   canceled: '已取消迁移，正在打开原工程',
   committing: '迁移校验完成，正在提交新存储位置',
   complete: '迁移校验完成，正在打开播放器',

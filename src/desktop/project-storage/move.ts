@@ -13,7 +13,7 @@ const SMALLEST_MARGIN = 64 * 1024 * 1024
 const REPORT_EVERY_MS = 150
 
 export interface MoveProgress {
-  readonly phase: 'preparing' | 'copy' | 'verify' | 'canceling' | 'canceled' | 'committing' | 'complete'
+  readonly phase: 'preparing' | 'copy' | 'verify' | 'canceled' | 'committing' | 'complete'
   /** In bytes. */
   readonly done: number
   readonly total: number
