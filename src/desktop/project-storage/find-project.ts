@@ -1,6 +1,6 @@
-import { statfs } from 'node:fs/promises'
 import type { DesktopHost, ShownProgress } from '../host/host'
 import type { StateStorage } from '../storage/state-storage'
+import { queryFreeSpace } from '../system/disk-budget'
 import { t } from '../text/localization'
 import type { MoveProgress } from './move'
 import { ProjectStorage } from './project-storage'
@@ -36,7 +36,7 @@ export async function findProject({
     userFolder,
     installFolder: info.applicationFolder,
     available: info.platform === 'win32' && info.packaged && !isolated,
-    freeSpace: statfs && ((folder) => statfs(folder, { bigint: true })),
+    freeSpace: queryFreeSpace,
     onProgress({ phase, done, total, cancellable }) {
       const text = t(TEXTS[phase])
       shown ??= dialogs.progress({

@@ -7,10 +7,13 @@ const RESERVE = 64n * 1024n * 1024n
 
 export type FreeSpaceQuery = (folder: string) => Promise<{ bavail: bigint; bsize: bigint }>
 
-const query: FreeSpaceQuery = (folder) => statfs(folder, { bigint: true })
+export const queryFreeSpace: FreeSpaceQuery = (folder) => statfs(folder, { bigint: true })
 
 /** How many bytes may still be written to the folder's volume; unlimited where the system can't tell. */
-export async function diskBudget(folder: string, freeSpace: FreeSpaceQuery = query): Promise<number> {
+export async function diskBudget(
+  folder: string,
+  freeSpace: FreeSpaceQuery = queryFreeSpace,
+): Promise<number> {
   try {
     const { bavail, bsize } = await freeSpace(folder)
     const budget = bavail * bsize - RESERVE
@@ -28,7 +31,7 @@ export const noDiskSpace = () =>
 export async function requireDiskSpace(
   folder: string,
   bytes: number,
-  freeSpace: FreeSpaceQuery = query,
+  freeSpace: FreeSpaceQuery = queryFreeSpace,
 ): Promise<void> {
   if (!Number.isSafeInteger(bytes) || bytes < 0) throw new Error(t('无法确定所需的磁盘空间'))
   if (bytes === 0) return
