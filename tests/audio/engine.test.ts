@@ -137,8 +137,8 @@ test('hundreds of starts and seeks later, nothing is left over', WITH_DROPOUTS, 
   const before = await app.holds()
   await round(200)
   const after = await app.holds()
-  // The browser itself keeps the source stage of every media element, and nothing else.
-  expect(after.stages).toBeLessThanOrEqual(before.stages + 200)
+  // One deck more may be waiting for its last sound to fade.
+  expect(after.stages).toBeLessThan(before.stages + 20)
   expect(after.heap).toBeLessThan(before.heap * 1.2)
 })
 

@@ -28,15 +28,15 @@ async function playWithinLimit({ audio, timer }: Deck): Promise<void> {
  * would be over before there is any. So this ends when the decoder really moves. Fails when the file can't be played.
  */
 export async function playDecoder(deck: Deck, track: Track): Promise<void> {
-  const { audio, timer } = deck
   const from = deck.position
   const inSilence = openEnvelope(deck, track)
   await playWithinLimit(deck)
   for (let waited = 0; inSilence && waited < LONGEST_WAIT_MS; waited += LOOK_MS) {
-    if (Math.abs(deck.position - from) > MOVED_SECONDS || audio.paused || audio.error) break
-    await new Promise<void>((resolve) => timer(LOOK_MS, resolve))
+    if (Math.abs(deck.position - from) > MOVED_SECONDS || deck.audio.paused || deck.audio.error) break
+    await new Promise<void>((resolve) => deck.timer(LOOK_MS, resolve))
   }
-  if (audio.error) throw new Error(audio.error.message)
+  const { error } = deck.audio
+  if (error) throw new Error(error.message)
 }
 
 /** True once per start, when the deck really sounds. */

@@ -3,7 +3,7 @@ import { testCard } from '../../testing/card'
 import { createTestEngine } from '../testing'
 import { confirmPlaybackHistory } from './begin'
 import { HELD_SECONDS } from './decoder'
-import { trimIdleDecks } from './disposal'
+import { disposeDeck, trimIdleDecks } from './disposal'
 import { confirmEnvelope, continueCueEnvelope, openEnvelope } from './envelope'
 import { trackForDeck, trackGain } from './gain'
 import { PausedSeekPositions } from './paused-positions'
@@ -280,5 +280,19 @@ describe('letting go', () => {
     expect([...engine.decks.keys()]).toEqual(['a', 'd', 'sounding'])
     expect([...positions.keys()]).toEqual(['b', 'c'])
     expect(audio.media.filter((media) => media.src).map((media) => media.src)).toHaveLength(3)
+  })
+
+  it('hands its media element on to the next card, which it can not disturb any more', async () => {
+    const { play, advance, level } = createTestEngine()
+    const first = await play('first')
+    disposeDeck(first.deck)
+    await advance(0.1)
+    const second = await play('second')
+    expect(second.media).toBe(first.media)
+    first.deck.pause()
+    first.deck.moveTo(5)
+    await advance(1)
+    expect(level('second')).toBe(1)
+    expect(second.media.currentTime).toBeLessThan(2)
   })
 })

@@ -5,6 +5,7 @@ import type { AudioHost } from '../../env'
 import { attempt, disconnectAll } from '../graph'
 import { applyDecoderSettings } from './gain'
 import { type LoopRange, loopAddress, passSeconds } from './loop-file'
+import { type MediaSource, returnMediaSource, takeMediaSource } from './media-source'
 
 /** Sound waits this long in front of the envelope: what a decoder gave before it was stopped can still fade. */
 export const HELD_SECONDS = 0.004
@@ -27,12 +28,13 @@ export interface DecoderOptions {
 
 /** A card's file on its way into the deck, silent and idle at first. Throws when it can't be wired. */
 export class Decoder {
-  readonly audio: HTMLAudioElement
   readonly range: LoopRange | null
   /** Lets the sound through; while another decoder still sounds, it is closed. */
   readonly gate: GainNode
+  readonly #host: AudioHost
   readonly #context: BaseAudioContext
-  readonly #source: AudioNode
+  #source: MediaSource | null
+  #audio: HTMLAudioElement
   readonly #delay: DelayNode
   #held = 0
   /** Its own time when it was last moved. */
@@ -41,23 +43,30 @@ export class Decoder {
   #firstPass = 0
 
   constructor({ audio: host, context, into, src, track, range, position }: DecoderOptions) {
+    this.#host = host
     this.#context = context
     this.range = range
-    this.audio = host.newMedia(range ? loopAddress(src, range) : src)
+    const source = takeMediaSource(host, context, range ? loopAddress(src, range) : src)
+    this.#source = source
+    this.#audio = source.audio
     applyDecoderSettings(this.audio, track)
     this.audio.preload = 'auto'
     this.audio.volume = 1
-    this.#source = (context as AudioContext).createMediaElementSource(this.audio)
     this.#delay = context.createDelay(LONGEST_HELD_SECONDS)
     this.gate = context.createGain()
     try {
-      this.#source.connect(this.#delay).connect(this.gate).connect(into)
+      source.stage.connect(this.#delay).connect(this.gate).connect(into)
     } catch (error) {
+      this.release()
       this.disconnect()
       throw error
     }
     this.hold(HELD_SECONDS)
     this.moveTo(position)
+  }
+
+  get audio(): HTMLAudioElement {
+    return this.#audio
   }
 
   /** How long its sound waits in front of the envelope. */
@@ -145,9 +154,15 @@ export class Decoder {
     attempt(() => this.audio.load())
   }
 
-  /** Takes it apart, once its last sound has faded. */
+  /** Takes it apart, once it is released and its last sound has faded. */
   disconnect(): void {
-    disconnectAll([this.#source, this.#delay, this.gate])
+    const source = this.#source
+    if (!source) return
+    this.#source = null
+    disconnectAll([source.stage, this.#delay, this.gate])
+    // Whoever still asks this decoder must not reach the card that gets the element next.
+    this.#audio = this.#host.newMedia()
+    returnMediaSource(source)
   }
 }
 

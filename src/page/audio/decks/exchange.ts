@@ -28,7 +28,7 @@ export function prepareNext(deck: Deck, track: Track, range: LoopRange | null): 
   dropNext(deck)
   const next = deck.open(track, range, cueStart(track))
   next.gate.gain.value = 0
-  next.audio.addEventListener('canplay', () => deck.armCueEnd(), { once: true })
+  next.audio.oncanplay = () => deck.armCueEnd()
   deck.next = next
 }
 
