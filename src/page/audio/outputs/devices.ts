@@ -97,8 +97,8 @@ export function createOutputDevices(options: {
   env: Pick<PageEnv, 'timer'>
   platform: string
   current: string
-  /** The programme's device has disappeared: this one should take over. */
-  onFallback(deviceId: string, previous: string): void
+  /** The programme's device has disappeared: this one should take over. Nothing more is told until it has. */
+  onFallback(deviceId: string, previous: string): Promise<void>
   /** Every output has disappeared at once; told again at each listing until there are some. */
   onAllLost?(): void
 }): OutputDevices {
@@ -108,6 +108,7 @@ export function createOutputDevices(options: {
   let current = options.current
   let sounding = false
   let hadOutputs = false
+  let fallingBack = false
   let request = 0
   let disposed = false
   let stopRelisting: Stop | null = null
@@ -136,11 +137,14 @@ export function createOutputDevices(options: {
       const hasOutputs = listed.some((record) => record.kind === 'audiooutput')
       if (hadOutputs && !hasOutputs) options.onAllLost?.()
       hadOutputs ||= hasOutputs
-      if (!isMissing(listed, current)) return
+      if (fallingBack || !isMissing(listed, current)) return
       const fallback = entries.find((entry) => entry.deviceId === 'default') ?? entries[0]!
       if (fallback.deviceId === current) return
       recordPlaybackDiagnostic('audio.device-fallback', { device, source: 'devicechange' })
-      options.onFallback(fallback.deviceId, current)
+      fallingBack = true
+      void options.onFallback(fallback.deviceId, current).finally(() => {
+        fallingBack = false
+      })
     } catch (error) {
       if (stale()) return
       publish([])

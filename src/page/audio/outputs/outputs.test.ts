@@ -47,7 +47,8 @@ describe('list of outputs', () => {
     const env = createTestEnv()
     const audio = createTestAudio(env.clock)
     audio.plug({ deviceId: 'hall' })
-    const onFallback = vi.fn()
+    // The programme takes a while to move.
+    const onFallback = vi.fn(() => new Promise<void>((resolve) => void env.timer(700, resolve)))
     const devices = createOutputDevices({ audio, env, platform, current, onFallback })
     return { env, audio, devices, onFallback }
   }
@@ -76,9 +77,10 @@ describe('list of outputs', () => {
     devices.setSounding(true)
     await env.advance(1)
     audio.devices.pop()
-    await env.advance(0.6)
+    await env.advance(1.2)
     expect(onFallback).toHaveBeenCalledTimes(1)
     devices.setSounding(false)
+    await env.advance(1)
     expect(env.clock.waiting).toBe(0)
   })
 

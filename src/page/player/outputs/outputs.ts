@@ -30,7 +30,7 @@ export function followOutputs(core: PlayerBase, platform: string): OutputDevices
     env,
     platform,
     current: store.get().outputDeviceId,
-    onFallback: (deviceId, previous) => void fallBack(deviceId, previous),
+    onFallback: fallBack,
     onAllLost: renewSound,
   })
   scope.add(() => outputs.dispose())
