@@ -36,6 +36,12 @@ async function answer(text: string): Promise<void> {
   await app.page.locator('.dialog').waitFor({ state: 'detached' })
 }
 
+/** Puts a folder in the file's place; again when the program has just saved there. */
+async function refuseSaves(): Promise<void> {
+  await rename(stateFile(), `${stateFile()}.away`)
+  await mkdir(stateFile()).catch(refuseSaves)
+}
+
 /** Deletes what is selected, as far as the confirmation. */
 async function remove(...names: string[]): Promise<void> {
   for (const name of names) await card(name).click({ modifiers: name === names[0] ? [] : ['Control'] })
@@ -154,8 +160,7 @@ test(
 
 test('killed at any moment of a deletion, the program has all of the cards or none; a full disk deletes nothing', async () => {
   await open()
-  await rename(stateFile(), `${stateFile()}.away`)
-  await mkdir(stateFile())
+  await refuseSaves()
   await remove('b', 'c')
   await app.sees('已取消删除以保护音乐素材')
   await app.press('Escape')
