@@ -1,5 +1,7 @@
 import { isCanceled } from '../jobs/cancellation'
 import { audioError } from '../jobs/errors'
+import { appleSeconds } from './apple-length'
+import { asfSeconds } from './asf-length'
 import { mp4Seconds } from './mp4-length'
 import { firstMpegFrame } from './mpeg-frames'
 import { oggSeconds } from './ogg-length'
@@ -8,6 +10,9 @@ import { readingRanges } from './positioned-reads'
 /** Encoders round to whole packets and count silence that nobody hears. */
 export const LENGTH_TOLERANCE_SECONDS = 0.5
 
+/** Each answers null for files that are not its own. */
+const CONTAINERS = [oggSeconds, mp4Seconds, appleSeconds, asfSeconds]
+
 export const damaged = (details?: string) => {
   const failure = audioError('无法完整解码此音频，请检查文件是否损坏或编码不受支持', 'invalid_audio')
   if (details) failure.details = details
@@ -15,7 +20,7 @@ export const damaged = (details?: string) => {
 }
 
 /**
- * Holds a decode against the length that Ogg, MP4 and MP3 files declare: their decoders pass over what is lost
+ * Holds a decode against the length that its file declares: their decoders pass over what is lost
  * without a word, and a download that broke off plays like a whole song until its sudden end.
  */
 export async function requireWholeLength(
@@ -33,12 +38,13 @@ export async function requireWholeLength(
 /** Null where the container says nothing, or nothing that can be read. */
 async function declaredSeconds(path: string, size: number, signal?: AbortSignal): Promise<number | null> {
   try {
-    const seconds = await readingRanges(
-      path,
-      size,
-      signal,
-      async (file) => (await oggSeconds(file)) ?? (await mp4Seconds(file)),
-    )
+    const seconds = await readingRanges(path, size, signal, async (file) => {
+      for (const secondsOf of CONTAINERS) {
+        const seconds = await secondsOf(file)
+        if (seconds !== null) return seconds
+      }
+      return null
+    })
     return seconds ?? (await firstMpegFrame(path, size, signal))?.seconds ?? null
   } catch (error) {
     if (isCanceled(error)) throw error

@@ -12,6 +12,9 @@ const MUSIC = {
   'constant.mp3': '',
   'variable.mp3': '-q:a 2',
   'aac.m4a': '-movflags +faststart',
+  'pcm.aiff': '-c:a pcm_s24be',
+  'pcm.caf': '',
+  'old.wma': '',
 }
 
 /** Keeps two seconds of the sound in an MP4 file, as an editor does that copies nothing. */
@@ -35,6 +38,10 @@ test('music that comes out shorter than it should be is damaged; unusual files a
   await writeFile(join(folder, 'one byte.ogg'), await readFile(join(folder, 'vorbis.ogg')))
   await damage(join(folder, 'one byte.ogg'), [0.5], 1)
   broken.push(join(folder, 'one byte.ogg'))
+  // Some downloads take the whole room of the file at their start.
+  const reserved = await readFile(join(folder, 'opus.opus'))
+  broken.push(join(folder, 'reserved.opus'))
+  await writeFile(broken.at(-1)!, reserved.fill(0, Math.floor(reserved.length / 2)))
 
   const { library, bringIn } = await openLibrary()
   const outcomeOf = async (path: string) => {

@@ -25,7 +25,7 @@ interface Sound {
 
 /**
  * Seconds of the first sound in an Ogg file, by the sample count of its last page; without end when the file
- * breaks off within a page. Null for other files.
+ * breaks off within a page or holds none at its end, as a download that was never finished. Null for other files.
  */
 export async function oggSeconds(file: RangeReader): Promise<number | null> {
   const head = await file.read(0, WINDOW_BYTES)
@@ -34,7 +34,7 @@ export async function oggSeconds(file: RangeReader): Promise<number | null> {
   const sound = first.map(soundOf).find((found) => found !== null)
   const tailAt = Math.max(0, file.size - WINDOW_BYTES)
   const last = pagesOf(await file.read(tailAt, WINDOW_BYTES), tailAt)
-  if ((last.at(-1)?.end ?? 0) > file.size) return Number.POSITIVE_INFINITY
+  if ((last.at(-1)?.end ?? Number.POSITIVE_INFINITY) > file.size) return Number.POSITIVE_INFINITY
   if (!sound) return null
 
   const counts = (pages: Page[]) =>
