@@ -68,19 +68,20 @@ test('a damaged index gives way to its backup, without the entries that could le
   ])
 })
 
-test('an index that can not be read ends the start and is not replaced', async () => {
-  let failures = 0
-  const { store, index } = await setUp({
+test('an index that can not be read is tried again for a while, and never silences a show', async () => {
+  let failures = 3
+  const { root, store, index } = await setUp({
     readFails: (path) => path.endsWith('media-index.json') && failures-- > 0,
   })
-  await writeFile(index, document(entry(ID)))
-  await writeFile(`${index}.backup`, document())
-  failures = 3
+  await mkdir(join(root, 'media'))
+  await writeFile(join(root, 'media', `${OTHER}.wav`), 'imported after the backup')
+  await writeFile(index, document(entry(ID, { sourceName: 'newest' }), entry(OTHER)))
+  await writeFile(`${index}.backup`, document(entry(ID)))
   await store.load()
-  expect(Object.keys(store.files)).toEqual([ID])
+  expect(store.files[ID]?.sourceName).toBe('newest')
   failures = Number.POSITIVE_INFINITY
-  await expect(store.load()).rejects.toThrow(index)
-  expect(await readFile(index, 'utf8')).toBe(document(entry(ID)))
+  await store.load()
+  expect([store.files[ID], store.resolve(OTHER)?.mimeType]).toEqual([entry(ID), 'audio/wav'])
 })
 
 test('without any index the stored files are known again by their names', async () => {

@@ -3,7 +3,6 @@ import { extname, join } from 'node:path'
 import { AUDIO_TYPES } from '#shared/media/formats'
 import { SerialQueue } from '../../storage/serial-queue'
 import type { StateStorage, StoredJson } from '../../storage/state-storage'
-import { t } from '../../text/localization'
 import { isMediaIndex, usableEntries, validMediaEntry } from './entries'
 import type { MediaEntry, MediaFiles, MediaIndex, StoredMedia } from './records'
 import { serialiseIndex } from './serialise-index'
@@ -57,8 +56,8 @@ export class MediaStore {
   }
 
   /**
-   * Fails when a file is there but can't be read: an empty index in its place would silence every
-   * show. Only what a missing or damaged index knew is made again, out of the names of the stored files.
+   * An empty index would silence every show, and none at all would keep the player from opening. What a missing,
+   * damaged or locked index knew is made again, out of its backup and the names of the stored files.
    */
   async load(): Promise<void> {
     const stored = await this.#readIndex()
@@ -97,11 +96,8 @@ export class MediaStore {
   }
 
   async #readIndex(): Promise<StoredJson<MediaIndex>> {
-    const stored = await this.#storage.readJson(this.indexFile, isMediaIndex, { insist: true })
-    const unreadable =
-      stored.state === 'unusable' && stored.copies.find((copy) => copy.reason === 'unreadable')
-    if (!unreadable) return stored
-    throw new Error(t('无法读取媒体索引：{0}', [unreadable.path]), { cause: unreadable.cause })
+    const newest = await this.#storage.readJson(this.indexFile, isMediaIndex, { insist: true })
+    return newest.state === 'unusable' ? this.#storage.readJson(this.indexFile, isMediaIndex) : newest
   }
 }
 
