@@ -56,16 +56,14 @@ export class MediaStore {
   }
 
   /**
-   * An empty index would silence every show, and none at all would keep the player from opening. What a missing,
-   * damaged or locked index knew is made again, out of its backup and the names of the stored files.
+   * What is not in the index is known by its name: music that somebody has copied into the folder, and all of it
+   * when the index is missing, damaged, locked or an older one. A card must not be silent beside its own file.
    */
   async load(): Promise<void> {
     const stored = await this.#readIndex()
     await mkdir(this.folder, { recursive: true, mode: 0o700 })
     const known = stored.state === 'valid' ? usableEntries(stored.value.files) : {}
-    const isWhole = stored.state === 'valid' && stored.newest === 'read'
-    const files = isWhole ? known : { ...(await entriesFromNames(this.folder)), ...known }
-    this.#index = { version: 1, files }
+    this.#index = { version: 1, files: { ...known, ...(await entriesFromNames(this.folder, known)) } }
   }
 
   /** Writes the given entries, or all live ones. Only inside a step of `queue`. */
@@ -101,14 +99,13 @@ export class MediaStore {
   }
 }
 
-/** What the names of the stored files tell; the next full checks bring the rest. */
-async function entriesFromNames(folder: string): Promise<MediaFiles> {
+/** What the names of further stored files tell; the next full checks bring the rest. */
+async function entriesFromNames(folder: string, known: MediaFiles): Promise<MediaFiles> {
   const files: MediaFiles = {}
-  const importedAt = new Date().toISOString()
   for (const storedName of (await readdir(folder)).sort()) {
     const id = storedFileId(storedName)
     const mimeType = AUDIO_TYPES[extname(storedName)]
-    if (!id || !mimeType || (files[id] && !isReceivedBesides(storedName))) continue
+    if (!id || known[id] || !mimeType || (files[id] && !isReceivedBesides(storedName))) continue
     const status = await stat(join(folder, storedName)).catch(() => null)
     if (!status?.isFile()) continue
     files[id] = {
@@ -118,7 +115,7 @@ async function entriesFromNames(folder: string): Promise<MediaFiles> {
       mimeType,
       size: status.size,
       lastModified: status.mtimeMs,
-      importedAt,
+      importedAt: status.ctime.toISOString(),
     }
   }
   return files
