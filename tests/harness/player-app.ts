@@ -204,13 +204,21 @@ export class PlayerApp {
 
   /** Minimises the main window. No window manager does it here, so the window gets its mark by hand. */
   async minimise(): Promise<void> {
-    const options = { env: { ...process.env, ...this.environment, LC_ALL: 'C.UTF-8' } }
-    const { stdout } = await run('xwininfo', ['-root', '-tree'], options)
     const title = await this.page.title()
-    const id = /0x\w+/.exec(stdout.split('\n').find((line) => line.includes(`"${title}"`)) ?? '')?.[0]
+    const id = (await this.screenWindows()).find((window) => window.title === title)?.id
     if (!id) throw new Error(`No window is called ${title}`)
     const mark = ['-f', '_NET_WM_STATE', '32a', '-set', '_NET_WM_STATE', '_NET_WM_STATE_HIDDEN']
-    await run('xprop', ['-id', id, ...mark], options)
+    await run('xprop', ['-id', id, ...mark], this.#onScreen)
+  }
+
+  /** Every window that the screen has, also those of which no page knows. */
+  async screenWindows(): Promise<{ id: string; title: string }[]> {
+    const { stdout } = await run('xwininfo', ['-root', '-tree'], this.#onScreen)
+    return [...stdout.matchAll(/(0x\w+) "(.*)": \(/g)].map(([, id, title]) => ({ id: id!, title: title! }))
+  }
+
+  get #onScreen() {
+    return { env: { ...process.env, ...this.environment, LC_ALL: 'C.UTF-8' } }
   }
 
   /** Takes an output away, as when its cable is pulled. */

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
@@ -65,6 +65,18 @@ test('a program that takes the invitation of the first page does not keep the pl
   await fetch(invitation)
   await opening
   await app.sees('Ombrixlive')
+})
+
+test('what a power cut has damaged of the browser puts nothing before the player', async () => {
+  app = await PlayerApp.prepare()
+  const profile = join(app.folder, 'browser', 'Default')
+  await mkdir(profile, { recursive: true })
+  for (const name of ['Preferences', 'Web Data', 'History']) await writeFile(join(profile, name), 'damaged')
+  await app.open()
+  await app.page.waitForSelector('[data-startup-splash]', { state: 'detached' })
+  const titles = (await app.screenWindows()).map(({ title }) => title)
+  expect(titles).toContain(await app.page.title())
+  expect(titles.filter((title) => /error/i.test(title))).toEqual([])
 })
 
 test('neither an open menu nor a dialog of the system holds back the close', async () => {

@@ -84,8 +84,8 @@ test('an index that can not be read is tried again for a while, and never silenc
   expect([store.files[ID], store.resolve(OTHER)?.mimeType]).toEqual([entry(ID), 'audio/wav'])
 })
 
-test('without any index the stored files are known again by their names', async () => {
-  const { root, store } = await setUp()
+test('stored files of which the index has never heard are known by their names', async () => {
+  const { root, store, index } = await setUp()
   const received = `${ID}.sync-${'0'.repeat(36)}.wav`
   await mkdir(join(root, 'media'))
   for (const name of [`${ID}.wav`, received, `${OTHER}.flac`, 'notes.txt', `${OTHER}.exe`]) {
@@ -95,6 +95,11 @@ test('without any index the stored files are known again by their names', async 
   expect(store.files[ID]).toMatchObject({ storedName: received, mimeType: 'audio/wav', size: 3 })
   expect(store.files[OTHER]).toMatchObject({ storedName: `${OTHER}.flac`, mimeType: 'audio/flac' })
   expect(Object.keys(store.files)).toHaveLength(2)
+
+  await writeFile(index, document(entry(OTHER)))
+  await store.load()
+  expect(store.files[OTHER]).toEqual(entry(OTHER))
+  expect(store.files[ID]?.storedName).toBe(received)
 })
 
 test('a commit keeps what a check has learnt meanwhile, and changes nothing when it fails', async () => {

@@ -30,6 +30,8 @@ export function browserFlags(launch: BrowserLaunch): string[] {
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
+    // What a power cut has damaged of the profile, the browser makes anew; its boxes would lie over the show.
+    '--noerrdialogs',
     '--disable-sync',
     '--disable-background-networking',
     '--disable-component-update',

@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { readdir, symlink } from 'node:fs/promises'
+import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { temporaryFolder } from '../../../testing/folder'
-import { profileReleased } from './profile'
+import { prepareProfile, profileReleased } from './profile'
 
 let folder: string
 beforeEach(async () => {
@@ -34,4 +34,16 @@ test('a browser of this profile that still runs is waited for', async () => {
   }, 100)
   await profileReleased(folder)
   expect(ending).toBe(true)
+})
+
+test('settings that are damaged are given anew, and others are the browser’s own', async () => {
+  const file = join(folder, 'Default', 'Preferences')
+  await mkdir(join(folder, 'Default'))
+  const after = async (text: string) => {
+    await writeFile(file, text)
+    prepareProfile(folder)
+    return readFile(file, 'utf8')
+  }
+  expect(JSON.parse(await after(''))).toMatchObject({ translate: { enabled: false } })
+  expect(await after('{"own":1}')).toBe('{"own":1}')
 })

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -38,12 +38,21 @@ export function profileFolder(userData: string, executable: string): string {
   return join(homedir(), 'snap/chromium/common/ombrixlive', name)
 }
 
-/** Gives a new profile its settings; the browser adds its own to them. */
+/** Gives a new profile its settings, and one whose settings are damaged; the browser adds its own to them. */
 export function prepareProfile(folder: string): void {
   const file = join(folder, 'Default', 'Preferences')
-  if (existsSync(file)) return
+  if (isJson(file)) return
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
   writeFileSync(file, JSON.stringify(SETTINGS))
+}
+
+function isJson(file: string): boolean {
+  try {
+    JSON.parse(readFileSync(file, 'utf8'))
+    return true
+  } catch {
+    return false
+  }
 }
 
 const RELEASE_LIMIT_MS = 5_000
