@@ -145,7 +145,8 @@ export class MediaLibrary {
   /** Reads the index, then clears what interrupted work has left. */
   async load(): Promise<void> {
     const { folders, log } = this.tools
-    await this.store.load()
+    const copied = await this.store.load()
+    await this.collector.keepCopied(copied).catch((error) => log(t('清理未使用的素材失败，稍后重试'), error))
     const goOn = (error: unknown) => log(t('清理上次导入临时文件失败'), error)
     await cleanupImportTemps(this.store.folder).catch(goOn)
     await this.loopSounds.trim().catch(goOn)

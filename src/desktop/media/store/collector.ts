@@ -1,16 +1,17 @@
-import { readdir, rm, stat } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import type { MediaCollection } from '#shared/media/records'
 import type { SerialQueue } from '../../storage/serial-queue'
 import type { Log, StateStorage } from '../../storage/state-storage'
 import { t } from '../../text/localization'
-import { CollectionLedger } from './ledger'
+import { CollectionLedger, type Ledger } from './ledger'
 import type { MediaStore } from './media-store'
 import { storedFileId } from './stored-names'
 
 /** Music that nothing names is kept this long, as its card may not be saved yet. */
 const GRACE_MS = 10 * 60_000
-/** Music that was found without its library is kept this long, unless a show has named it since. */
+/** Music whose library may still come is kept this long, unless a show has named it since. */
 const FOUND_MS = 30 * 24 * 60 * 60_000
 
 export interface CollectorOptions {
@@ -49,10 +50,20 @@ export class MediaCollector {
    * the library's writes.
    */
   async keepFound(): Promise<void> {
-    const found = await this.#foundNow()
-    if (Object.keys(found).length === 0) return
-    const ledger = await this.#ledger.read()
-    await this.#ledger.write({ pending: ledger?.pending ?? [], found: { ...ledger?.found, ...found } })
+    const stored = await this.#foundNow()
+    if (Object.keys(stored).length === 0) return
+    const { pending, found } = await this.#read()
+    await this.#ledger.write({ pending, found: { ...found, ...stored } })
+  }
+
+  /**
+   * Keeps music of which the index had not heard: somebody has copied it here, and its library may follow. Only
+   * before the page can save or collect.
+   */
+  async keepCopied(ids: readonly string[]): Promise<void> {
+    if (ids.length === 0) return
+    const { pending, found } = await this.#read()
+    await this.#ledger.write({ pending, found: { ...this.#copied(ids, pending), ...found } })
   }
 
   async #run(named: ReadonlySet<string>): Promise<MediaCollection> {
@@ -61,12 +72,11 @@ export class MediaCollector {
     // Rejects when the library can't be read, and then nothing may go.
     const saved = await library.savedMediaIds()
     const inShows = new Set([...named, ...saved])
-    const stored = await this.#ledger.read()
-    const ledger = stored ?? { pending: [], found: await this.#foundNow() }
+    const ledger = await this.#read()
+    const strays = await this.#strays()
+    const marked = { ...this.#copied([...strays.values()], ledger.pending), ...ledger.found }
     const found = Object.fromEntries(
-      Object.entries(ledger.found).filter(
-        ([id, since]) => !inShows.has(id) && this.#now() - since < FOUND_MS,
-      ),
+      Object.entries(marked).filter(([id, since]) => !inShows.has(id) && this.#now() - since < FOUND_MS),
     )
     const kept = new Set([...inShows, ...Object.keys(found), ...pins.flatMap((pinned) => [...pinned()])])
 
@@ -76,13 +86,13 @@ export class MediaCollector {
     const going = new Set(entries.map(({ id }) => id))
     /** Names of the files that go, with their identifiers. */
     const files = new Map(entries.map(({ id, storedName }) => [storedName, id]))
-    for (const name of [...ledger.pending, ...(await this.#strays())]) {
+    for (const name of [...ledger.pending, ...strays.keys()]) {
       const id = storedFileId(name)
       if (id && !kept.has(id) && (going.has(id) || !store.entry(id))) files.set(name, id)
     }
     if (files.size === 0) {
-      const isSame = stored && Object.keys(found).length === Object.keys(stored.found).length
-      if (ledger.pending.length > 0 || !isSame) await this.#ledger.write({ pending: [], found })
+      const isSame = ledger.pending.length === 0 && isDeepStrictEqual(found, ledger.found)
+      if (!isSame || ledger.lost) await this.#ledger.write({ pending: [], found })
       return { busy: false, removed: 0, pending: 0 }
     }
 
@@ -103,6 +113,11 @@ export class MediaCollector {
     return (this.#options.now ?? Date.now)()
   }
 
+  /** With a damaged ledger it is forgotten whose library may still come, so all music is kept. */
+  async #read(): Promise<Omit<Ledger, 'version'> & { lost?: true }> {
+    return (await this.#ledger.read()) ?? { pending: [], found: await this.#foundNow(), lost: true }
+  }
+
   async #foundNow(): Promise<Record<string, number>> {
     const { store } = this.#options
     const stored = (await readdir(store.folder)).map(storedFileId).filter((id) => id !== null)
@@ -110,15 +125,19 @@ export class MediaCollector {
     return Object.fromEntries([...Object.keys(store.files), ...stored].map((id) => [id, now]))
   }
 
-  /** Stored files without an entry, which a failed write of the index leaves. */
-  async #strays(): Promise<string[]> {
+  /** What is to be removed anyway is not kept. */
+  #copied(ids: readonly string[], pending: readonly string[]): Record<string, number> {
+    const decided = new Set(pending.map(storedFileId))
+    return Object.fromEntries(ids.filter((id) => !decided.has(id)).map((id) => [id, this.#now()]))
+  }
+
+  /** Names of stored files without an entry, each with its identifier. */
+  async #strays(): Promise<ReadonlyMap<string, string>> {
     const { store } = this.#options
-    const strays: string[] = []
-    for (const name of await readdir(store.folder)) {
-      const id = storedFileId(name)
-      if (!id || store.entry(id)) continue
-      const status = await stat(join(store.folder, name)).catch(() => null)
-      if (status?.isFile() && this.#isOld(status.ctimeMs)) strays.push(name)
+    const strays = new Map<string, string>()
+    for (const file of await readdir(store.folder, { withFileTypes: true })) {
+      const id = storedFileId(file.name)
+      if (id && file.isFile() && !store.entry(id)) strays.set(file.name, id)
     }
     return strays
   }

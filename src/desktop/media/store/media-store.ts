@@ -58,12 +58,15 @@ export class MediaStore {
   /**
    * What is not in the index is known by its name: music that somebody has copied into the folder, and all of it
    * when the index is missing, damaged, locked or an older one. A card must not be silent beside its own file.
+   * Answers the identifiers of this music.
    */
-  async load(): Promise<void> {
+  async load(): Promise<string[]> {
     const stored = await this.#readIndex()
     await mkdir(this.folder, { recursive: true, mode: 0o700 })
     const known = stored.state === 'valid' ? usableEntries(stored.value.files) : {}
-    this.#index = { version: 1, files: { ...known, ...(await entriesFromNames(this.folder, known)) } }
+    const others = await entriesFromNames(this.folder, known)
+    this.#index = { version: 1, files: { ...known, ...others } }
+    return Object.keys(others)
   }
 
   /** Writes the given entries, or all live ones. Only inside a step of `queue`. */

@@ -110,13 +110,26 @@ test.each([
   await writeFile(join(store.folder, `${id('d')}.mp3`), 'd')
   state.now += DAY
   await collector().collect(new Set([id('b')]))
-  expect(await left()).toBe('bc')
+  expect(await left()).toBe('bcd')
   state.now += 28 * DAY
   await collector().collect(new Set([id('b')]))
-  expect(await left()).toBe('bc')
+  expect(await left()).toBe('bcd')
+  state.now += DAY
+  await collector().collect(new Set([id('b')]))
+  expect(await left()).toBe('bd')
   state.now += DAY
   await collector().collect(new Set([id('b')]))
   expect(await left()).toBe('b')
+})
+
+test('music that was copied beside a library stays as well; what was to be removed still goes', async () => {
+  const ledger = JSON.stringify({ version: 1, pending: [`${id('b')}.mp3`] })
+  const { store, collector, left } = await setUp('ab', ledger)
+  await collector().keepCopied(await store.load())
+  await store.write()
+  expect(await store.load()).toEqual([])
+  await collector().collect(new Set())
+  expect(await left()).toBe('a')
 })
 
 test('a start removes the left-overs of receives and renders by their exact names', async () => {
