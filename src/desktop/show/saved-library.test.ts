@@ -95,6 +95,18 @@ describe('a newest version that can not be opened', () => {
     expect(await open().loadState()).not.toHaveProperty('insteadOf')
   })
 
+  test('because nobody can read it gives way as well, and is never written over', async () => {
+    await open().saveState(library('older'))
+    await rename(file, `${file}.backup`)
+    await mkdir(join(file, 'unreadable'), { recursive: true })
+    const running = open()
+    expect(await running.loadState()).toMatchObject({ data: library('older'), insteadOf: 'unusable' })
+    await running.saveState(library('goes on'))
+    expect(await readdir(join(folder, (await kept())[0]!))).toEqual(['unreadable'])
+    expect((await open().loadState()).data).toEqual(library('goes on'))
+    await expect(running.savedMediaIds()).rejects.toThrow()
+  })
+
   test('is kept also when it comes back while the program runs; of many, the last three are', async () => {
     const running = open()
     await running.saveState(library('first show'))

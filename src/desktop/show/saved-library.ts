@@ -97,7 +97,7 @@ export class SavedLibrary {
   async #read() {
     const { file, storage, log, keepMusic } = this.#options
     const version = await versionOf(file)
-    const stored = await storage.readJson(file, isPersistedStateDocument, { insist: true })
+    const stored = await storage.readJson(file, isPersistedStateDocument, { patient: true })
     if (stored.state === 'unusable') {
       this.#file = 'unusable'
       for (const { path, cause } of stored.copies) log(`${t('项目数据读取失败')}：${path}`, cause)

@@ -4,7 +4,7 @@ import { t } from '../text/localization'
 import { type Files, isMissing, nodeFiles, type Patiently, patientlyOn } from './files'
 import { type FileText, replaceFile, secondName } from './replace-file'
 import { removeLeftOvers, temporaryName } from './temporaries'
-import { writeFailure } from './write-failure'
+import { isDiskFull, writeFailure } from './write-failure'
 
 export type Log = (message: string, error?: unknown) => void
 
@@ -31,9 +31,11 @@ export interface StateStorageOptions {
 export interface ReadOptions {
   /** False leaves the backup alone. */
   backup?: boolean
+  /** A copy that can't be read is tried again for a while. */
+  patient?: boolean
   /**
-   * A copy that can't be read is tried again for a while. Then it counts, and nothing older takes its place:
-   * the next write would put that over the newest version.
+   * Patient, and then nothing older takes the place of that copy: the next write would put it over the newest
+   * version.
    */
   insist?: boolean
 }
@@ -68,13 +70,13 @@ export class StateStorage {
   async readJson<T>(
     file: string,
     accepts: (value: unknown) => value is T,
-    { backup = true, insist = false }: ReadOptions = {},
+    { backup = true, insist = false, patient = insist }: ReadOptions = {},
   ): Promise<StoredJson<T>> {
     await this.#cleanOnce(file)
     const version = this.#version(file)
     const copies: UnusableCopy[] = []
     for (const path of backup ? [file, backupOf(file)] : [file]) {
-      const copy = await this.#readCopy(path, accepts, insist ? READ_PAUSES : [])
+      const copy = await this.#readCopy(path, accepts, patient ? READ_PAUSES : [])
       if (path === file) {
         version.known = true
         if (copy !== null && 'reason' in copy) version.refused = true
@@ -137,15 +139,21 @@ export class StateStorage {
     await this.#replace(backupOf(file), text)
   }
 
-  /** Gives the version that a file has now a name of its own, under which it outlives the next write. */
+  /**
+   * Gives the version that a file has now a name of its own, under which it outlives the next write. One that
+   * can't be read is moved there.
+   */
   async keepVersion(file: string, as: string): Promise<void> {
     const second = temporaryName(file)
+    const name = (path: string) => this.#patiently(() => this.#files.rename(path, as))
     try {
-      if (await secondName(this.#files, file, second)) {
-        await this.#patiently(() => this.#files.rename(second, as))
-      }
+      if (await secondName(this.#files, file, second)) await name(second)
     } catch (error) {
-      throw writeFailure(error)
+      const failure = writeFailure(error)
+      if (isDiskFull(error)) throw failure
+      await name(file).catch(() => {
+        throw failure
+      })
     } finally {
       await this.#files.rm(second, { force: true }).catch(() => {})
     }

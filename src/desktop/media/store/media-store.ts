@@ -2,7 +2,7 @@ import { mkdir, readdir, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { AUDIO_TYPES } from '#shared/media/formats'
 import { SerialQueue } from '../../storage/serial-queue'
-import type { StateStorage, StoredJson } from '../../storage/state-storage'
+import type { StateStorage } from '../../storage/state-storage'
 import { isMediaIndex, usableEntries, validMediaEntry } from './entries'
 import type { MediaEntry, MediaFiles, MediaIndex, StoredMedia } from './records'
 import { serialiseIndex } from './serialise-index'
@@ -61,7 +61,7 @@ export class MediaStore {
    * Answers the identifiers of this music.
    */
   async load(): Promise<string[]> {
-    const stored = await this.#readIndex()
+    const stored = await this.#storage.readJson(this.indexFile, isMediaIndex, { patient: true })
     await mkdir(this.folder, { recursive: true, mode: 0o700 })
     const known = stored.state === 'valid' ? usableEntries(stored.value.files) : {}
     const others = await entriesFromNames(this.folder, known)
@@ -94,11 +94,6 @@ export class MediaStore {
     const kept = Object.fromEntries(Object.entries(this.files).filter(([id]) => !ids.has(id)))
     await this.write(kept)
     this.#index = { version: 1, files: kept }
-  }
-
-  async #readIndex(): Promise<StoredJson<MediaIndex>> {
-    const newest = await this.#storage.readJson(this.indexFile, isMediaIndex, { insist: true })
-    return newest.state === 'unusable' ? this.#storage.readJson(this.indexFile, isMediaIndex) : newest
   }
 }
 
