@@ -24,7 +24,7 @@ export function CardTextField(props: CardTextFieldProps) {
     <>
       <div className="row card-text-heading" {...marked(MARK.keyExempt)}>
         <strong>{heading}</strong>
-        {controls}
+        <span className="row">{controls}</span>
       </div>
       <span className="counted">
         <input
