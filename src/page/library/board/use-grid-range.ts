@@ -71,7 +71,9 @@ export function useGridRange(view: GridView) {
     const scale = Number.parseFloat(getComputedStyle(element).getPropertyValue('--scale')) || 1
     const gap = Number.parseFloat(getComputedStyle(element).rowGap) || 0
     const filling = (room.height + taken + gap) / gridRows - gap
-    const row = Math.max(filling, (labelled ? MIN_LABELLED_ROW : MIN_ROW) * scale)
+    const least = labelled ? MIN_LABELLED_ROW : MIN_ROW
+    // A larger interface scale asks for no more than can be seen at once.
+    const row = Math.max(filling, Math.min(least * scale, Math.max(least, room.height)))
     element.style.setProperty('--row', `${row}px`)
     const box = measureGrid(element, columns, count)
     if (!box) return
