@@ -9,6 +9,7 @@ let app: PlayerApp
 beforeAll(async () => {
   app = await PlayerApp.prepare()
   const near = NAMES.map((name, at) => ({ name, hertz: 300 + 50 * at, seconds: 60 }))
+  Object.assign(near.at(-1)!, { title: 'One of those names that fill two lines' })
   const far = { name: 'far', hertz: 200, seconds: 60, categoryId: 'second', slot: 600 }
   const categories = [
     { id: 'category', name: '开场', color: '#11a99a' },
@@ -108,6 +109,30 @@ test('a notice moves no card, and a click goes through it', async () => {
   const { x, y, height } = (await notice.boundingBox())!
   await app.page.mouse.click(Math.max(x, before.x) + 20, y + height / 2)
   await expect.poll(selected).toBe('b')
+})
+
+test('no selection or lock moves the board, in a small window with large letters either', async () => {
+  const { page } = app
+  const lock = page.locator('.app-header [aria-pressed]')
+  const board = async () => JSON.stringify(await page.locator('.tracks-viewport').boundingBox())
+  await page.setViewportSize({ width: 1040, height: 700 })
+  for (const scale of [100, 150]) {
+    await page.getByRole('button', { name: '界面缩放大小' }).click()
+    await page.getByRole('option', { name: `${scale}%` }).click()
+    await cell(5).click()
+    await expect.poll(selected).toBe('')
+    const places = [await board()]
+    const steps = [() => card('b').click(), () => card('e').click(), () => lock.click(), () => lock.click()]
+    for (const step of steps) {
+      await step()
+      await page.waitForTimeout(100)
+      places.push(await board())
+    }
+    expect([...new Set(places)], `at ${scale}%`).toHaveLength(1)
+  }
+  await page.getByRole('button', { name: '界面缩放大小' }).click()
+  await page.getByRole('option', { name: '100%' }).click()
+  await page.setViewportSize({ width: 1280, height: 720 })
 })
 
 test('menus and pickers come and go by Escape, and the music plays on', async () => {

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import type { UiPreferences } from '#shared/preferences/ui-preferences'
 import { Button, type ButtonProps } from '../../controls/button'
 import '../../controls/button-groups.css'
@@ -55,6 +56,8 @@ export function HeadRow(props: HeadRowProps) {
   const allSelected = visible.length > 0 && visible.every(({ id }) => selected.has(id))
   const canCopy = props.canCopy && !showLocked
   const isList = libraryView === 'list'
+  // Copy, duplicate, paste, select and sequence, and those that the view has besides.
+  const tools = [playedTrackStyle, props.useFixedSlots && !isList, flexibleLayout && importBarHidden]
   const row = useFittingLabels()
   return (
     <div ref={row} className={CLASS.libraryHead}>
@@ -92,7 +95,7 @@ export function HeadRow(props: HeadRowProps) {
         </Select>
       )}
       <SearchField value={props.search} onChange={props.onSearch} />
-      <span className="tools">
+      <span className="tools" style={{ '--tools': 5 + tools.filter(Boolean).length } as CSSProperties}>
         {playedTrackStyle && (
           <Tool
             icon="reset"

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
-/** Full words, then short ones, then the icons alone. */
-const LABELS = ['full', 'short', 'none'] as const
+/** Full words, then short ones, then icons alone, then no more than the hand needs. */
+const LABELS = ['full', 'short', 'none', 'none least'] as const
 
 /** Only when nothing is left to shorten does the row take a second line. */
 function shorten(row: HTMLElement): void {
