@@ -100,7 +100,8 @@ export class MediaStore {
 /** What the names of further stored files tell; the next full checks bring the rest. */
 async function entriesFromNames(folder: string, known: MediaFiles): Promise<MediaFiles> {
   const files: MediaFiles = {}
-  for (const storedName of (await readdir(folder)).sort()) {
+  const names = await readdir(folder).catch(() => [])
+  for (const storedName of names.sort()) {
     const id = storedFileId(storedName)
     const mimeType = AUDIO_TYPES[extname(storedName)]
     if (!id || known[id] || !mimeType || (files[id] && !isReceivedBesides(storedName))) continue
