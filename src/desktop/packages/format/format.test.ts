@@ -1,9 +1,20 @@
 import { execFileSync } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { appendFile, chmod, mkdir, readdir, readFile, stat, truncate, writeFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import {
+  appendFile,
+  chmod,
+  mkdir,
+  open,
+  readdir,
+  readFile,
+  stat,
+  truncate,
+  writeFile,
+} from 'node:fs/promises'
 import { join } from 'node:path'
 import { gunzipSync, gzipSync } from 'node:zlib'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { Project } from '#shared/show/records'
 import { temporaryFolder } from '../../testing/folder'
 import { type ArchiveFile, craftPackage, manifestFile, showOf, storedFile } from '../testing/packages'
@@ -27,6 +38,18 @@ beforeEach(async () => {
   options = { scratch: new ShowTempCleanup(join(folder, 'temp')), onCleanupError: fail }
 })
 const scratchFolders = () => readdir(join(folder, 'temp')).catch(() => [])
+
+test('a package has its name on the disk before it counts as exported', async () => {
+  const handle = await open(folder)
+  const flushed: boolean[] = []
+  const flush = vi.spyOn(Object.getPrototypeOf(handle), 'sync').mockImplementation(async () => {
+    flushed.push(existsSync(target))
+  })
+  await handle.close()
+  await exportShowPackage(target, showOf([]), [])
+  flush.mockRestore()
+  expect(flushed).toEqual([false, true])
+})
 
 test('shows come back with their music; other tools read the package too', async () => {
   const files = await Promise.all([

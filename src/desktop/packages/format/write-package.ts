@@ -1,8 +1,11 @@
 import { createHash } from 'node:crypto'
 import { type FileHandle, open, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import type { PackageSummary } from '#shared/packages/records'
 import type { PortableShowSettings } from '#shared/packages/settings'
 import type { Project } from '#shared/show/records'
+import { nodeFiles } from '../../storage/files'
+import { flushFolder } from '../../storage/replace-file'
 import { t } from '../../text/localization'
 import { countAllMusic } from '../show-summary'
 import { atExportLocation, ensureExportDirectory } from './export-location'
@@ -50,12 +53,13 @@ export async function exportShowPackage(
     await gzip.write(Buffer.alloc(2 * BLOCK_SIZE))
     await gzip.end()
     const { size: bytes } = await atExportLocation(async () => {
-      // Who reads "exported" may pull the disk out.
       await file.sync()
       return file.stat()
     })
     await file.close()
     await atExportLocation(() => rename(temporary, target))
+    // Who reads "exported" may pull the disk out, and would have a file without its name.
+    await flushFolder(nodeFiles, dirname(target))
     return { bytes, projectCount: projects.length, trackCount: countAllMusic(projects) }
   } catch (error) {
     await gzip.settled()
