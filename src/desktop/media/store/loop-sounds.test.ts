@@ -1,4 +1,4 @@
-import { access, readdir, stat, truncate, utimes, writeFile } from 'node:fs/promises'
+import { access, open, readdir, stat, truncate, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../testing/folder'
@@ -26,6 +26,19 @@ test('a copy is made once, and again when it or its medium has changed', async (
 
   await utimes(library.resolve(id)!.path, 1, 1)
   expect(await next.library.loopSounds.prepare(id)).toBeNull()
+})
+
+test('a copy is on the disk before the note that vouches for it', async () => {
+  const { library, folder, bringIn } = await openLibrary()
+  const { id } = await bringIn(await makeTone(join(await temporaryFolder(), 'a.mp3')))
+  const handle = await open(folder)
+  const flush = vi.spyOn(Object.getPrototypeOf(handle), 'datasync').mockImplementation(async () => {
+    expect(await readdir(join(folder, 'loop-sounds'))).toEqual([])
+  })
+  await handle.close()
+  expect(await library.loopSounds.prepare(id)).not.toBeNull()
+  expect(flush).toHaveBeenCalledOnce()
+  flush.mockRestore()
 })
 
 test('a WAV file needs no copy', async () => {

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isMediaId } from '#shared/identifiers'
 import type { LoopSound } from '#shared/media/records'
@@ -13,6 +13,7 @@ import { type FileIdentity, fileIdentity, sameFile } from '../file-identity'
 import { isCanceled } from '../jobs/cancellation'
 import { untilToolGone } from '../jobs/errors'
 import type { WorkFile } from '../jobs/work-folders'
+import { moveImportFile } from './import-files'
 import type { StoredMedia } from './records'
 
 /** So much stays from one run to the next, of the sounds that were used last. */
@@ -147,7 +148,8 @@ export class LoopSounds {
       try {
         if (!sameFile(before, await stat(path))) return null
         await this.remove(id)
-        await rename(sound.path, this.#copyOf(id))
+        // Flushed before the note: after a power cut it would vouch for silence.
+        await moveImportFile(sound.path, this.#copyOf(id))
         await writeFile(this.#noteOf(id), JSON.stringify(before), { mode: 0o600 })
       } finally {
         await sound.cleanup().catch(() => {})
