@@ -114,19 +114,19 @@ test('a notice moves no card, and a click goes through it', async () => {
 test('no selection or lock moves the board, in a small window with large letters either', async () => {
   const { page } = app
   const lock = page.locator('.app-header [aria-pressed]')
-  const board = async () => JSON.stringify(await page.locator('.tracks-viewport').boundingBox())
+  const room = async () => JSON.stringify(await page.locator('.tracks-viewport').boundingBox())
   await page.setViewportSize({ width: 1040, height: 700 })
   for (const scale of [100, 150]) {
     await page.getByRole('button', { name: '界面缩放大小' }).click()
     await page.getByRole('option', { name: `${scale}%` }).click()
     await cell(5).click()
     await expect.poll(selected).toBe('')
-    const places = [await board()]
+    const places = [await room()]
     const steps = [() => card('b').click(), () => card('e').click(), () => lock.click(), () => lock.click()]
     for (const step of steps) {
       await step()
       await page.waitForTimeout(100)
-      places.push(await board())
+      places.push(await room())
     }
     expect([...new Set(places)], `at ${scale}%`).toHaveLength(1)
   }

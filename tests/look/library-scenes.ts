@@ -83,6 +83,7 @@ export const LIBRARY_SCENES: readonly Scene[] = [
   },
   { name: 'library-list-scale-150', scale: 150, arrange: openList },
   { name: 'library-list-scale-200', scale: 200, arrange: openList },
+  { name: 'library-list-small-scale-200', width: 1040, height: 700, scale: 200, arrange: openList },
   { name: 'library-large', width: 2560, height: 1440 },
   { name: 'library-many-cards', arrange: boardOf(7, 7) },
   {
