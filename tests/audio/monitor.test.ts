@@ -43,6 +43,14 @@ test('after a restart, a card for the ears is heard there and nowhere else', asy
   expect(monitor.pitch()).toBeCloseTo(800, -1)
 })
 
+test('a card for the ears that is paused says so on the board, and the bar tells what the hall hears', async () => {
+  await app.press('Space')
+  await app.page.locator('.track-card.paused[data-track-id="ears"]').waitFor()
+  await app.page.locator('.hall-line', { hasText: 'hall' }).waitFor()
+  await app.press('Space')
+  await app.hears(800, 'monitor')
+})
+
 test('a monitor that is pulled leaves the hall alone, and the operator knows', async () => {
   await app.unplug('monitor')
   await app.page.getByRole('alert').filter({ hasText: '监听' }).waitFor()

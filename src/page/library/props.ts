@@ -34,6 +34,8 @@ export interface LibraryData {
   primarySelectedId: string | null
   playingIds: readonly string[]
   primaryPlayingId: string | null
+  /** The card for the ears that the transport shows. */
+  primaryMonitorId?: string | null
   pendingNavigationId?: string | null
   navigationFailureReveal?: Reveal | null
   /** Asks for a card to be shown and focused. */

@@ -105,6 +105,7 @@ const STATES: readonly Sample[] = [
   { name: 'monitor', track: { monitorOutput: true, tagLabel: '只进监听' } },
   { name: 'monitor selected', selected: true, track: { monitorOutput: true, tagLabel: '只进监听' } },
   { name: 'monitor playing', nowPlaying: true, track: { monitorOutput: true, tagLabel: '只进监听' } },
+  { name: 'monitor paused', isPrimary: true, track: { monitorOutput: true, tagLabel: '只进监听' } },
   {
     name: 'marks',
     stopAfterPlaying: true,

@@ -54,6 +54,9 @@ export function LibraryPanel({ platform }: { platform: string }) {
       primarySelectedId={selection.primaryId}
       playingIds={usePlayerState((state) => state.playingIds)}
       primaryPlayingId={usePlayerState((state) => state.playingId)}
+      primaryMonitorId={usePlayerState(({ transportMonitorId, monitorPrimaryId }) =>
+        transportMonitorId === monitorPrimaryId ? monitorPrimaryId : null,
+      )}
       pendingNavigationId={usePlayerState((state) => state.pendingNavigationId)}
       navigationFailureReveal={usePlayerState((state) => state.navigationFailureReveal)}
       revealTrack={usePlayerState((state) => state.revealTrack)}

@@ -54,7 +54,7 @@ export function useCardProps(
     selected: selected.has(track.id),
     selectionPending: track.id === props.pendingNavigationId && playing.size > 0 && !playing.has(track.id),
     nowPlaying: playing.has(track.id),
-    isPrimary: track.id === props.primaryPlayingId,
+    isPrimary: track.id === props.primaryPlayingId || track.id === props.primaryMonitorId,
     playbackFailure: props.playbackFailures.get(track.id),
     preparing: track.id === props.preparingTrackId,
     canPrepare: props.canPrepareTrack(track.id),
