@@ -18,6 +18,9 @@ export async function readLastPort(storage: StateStorage, folder: string): Promi
   return (await storage.loadJson(fileIn(folder), null, isPortRecord))?.port
 }
 
+/** In both copies of the record: on another port, the browser would not know the chosen outputs again. */
 export async function rememberPort(storage: StateStorage, folder: string, port: number): Promise<void> {
-  await storage.atomicWriteJson(fileIn(folder), { port })
+  const text = JSON.stringify({ port })
+  await storage.atomicWriteSerializedJson(fileIn(folder), text)
+  await storage.refreshJsonBackup(fileIn(folder), text)
 }
