@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../testing/folder'
 import { openLibrary } from '../testing/library'
-import { damage, makeTones } from '../testing/tones'
+import { damage, makeTone, makeTones } from '../testing/tones'
 
 const MUSIC = {
   'vorbis.ogg': '-c:a libvorbis',
@@ -61,6 +61,8 @@ test('a film whose download broke off is refused; one whose sound ends before th
   const picture = { with: '-f lavfi -i color=size=64x64:rate=5:duration=12' }
   const films = { 'film.mkv': '-c:v mpeg4', 'film.mp4': '-c:v mpeg4 -movflags +faststart' }
   const paths = await makeTones(folder, films, { ...picture, seconds: 8 })
+  // In a short one, the packet that is cut in two would tell by itself.
+  paths.push(await makeTone(join(folder, 'long.wmv'), { ...picture, seconds: 60 }))
   const { bringIn } = await openLibrary()
   expect((await bringIn(...paths)).errors).toEqual([])
   for (const path of paths) {
@@ -69,5 +71,5 @@ test('a film whose download broke off is refused; one whose sound ends before th
   }
   const { errors } = await bringIn(...paths)
   const told = '无法完整解码此音频，请检查文件是否损坏或编码不受支持'
-  expect(errors.map(({ message }) => message)).toEqual([told, told])
+  expect(errors.map(({ message }) => message)).toEqual([told, told, told])
 })

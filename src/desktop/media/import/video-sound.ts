@@ -4,7 +4,7 @@ import { basename, extname, isAbsolute, join } from 'node:path'
 import { VIDEO_DEMUXERS } from '#shared/media/formats'
 import { errorCode } from '../../storage/files'
 import { DISK_FULL } from '../../storage/write-failure'
-import { damaged, LENGTH_TOLERANCE_SECONDS } from '../checks/declared-length'
+import { damaged, LENGTH_TOLERANCE_SECONDS, requireWholeLength } from '../checks/declared-length'
 import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
 import { audioError, MediaError } from '../jobs/errors'
 import { type OutputRoom, outputRoom, toldNoRoom } from '../jobs/output-room'
@@ -200,7 +200,9 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
     room.require(await checkedSize(path, options))
     const sound = await probeFirstAudio(path, 'mov', probing)
     if (sound.codec !== 'aac') throw audioError('提取后的音频编码不受播放器支持', 'unsupported_audio')
-    if (seconds - sound.seconds > LENGTH_TOLERANCE_SECONDS) await requireEnd(video, demuxer, probing)
+    // Of a WMV file without its end the tool tells no length.
+    if (seconds === 0) await requireWholeLength(video, (await stat(video)).size, sound, signal)
+    else if (seconds - sound.seconds > LENGTH_TOLERANCE_SECONDS) await requireEnd(video, demuxer, probing)
     return { path, fileName: `${basename(source, extension)}.m4a`, cleanup }
   } catch (error) {
     await cleanupAudioOutput(cleanup, error)
