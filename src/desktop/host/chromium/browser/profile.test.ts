@@ -36,6 +36,15 @@ test('a browser of this profile that still runs is waited for', async () => {
   expect(ending).toBe(true)
 })
 
+test('one that hangs doesn’t keep the player out', async () => {
+  const browser = spawn('sh', ['-c', 'echo; read line', 'sh', `--user-data-dir=${folder}`])
+  const ended = once(browser, 'exit')
+  await once(browser.stdout, 'data')
+  await lockFor(browser.pid)
+  await profileReleased(folder, 100)
+  expect(await ended).toEqual([null, 'SIGKILL'])
+})
+
 test('settings that are damaged are given anew, and others are the browser’s own', async () => {
   const file = join(folder, 'Default', 'Preferences')
   await mkdir(join(folder, 'Default'))

@@ -55,30 +55,44 @@ function isJson(file: string): boolean {
   }
 }
 
-const RELEASE_LIMIT_MS = 5_000
+const PATIENCE_MS = 3_000
+const KILL_LIMIT_MS = 2_000
 /** The browser's lock on Linux and macOS. A power cut leaves it behind, and no browser starts beside it. */
 const LOCK = ['SingletonLock', 'SingletonSocket', 'SingletonCookie']
 
 /**
  * The browser of a killed run needs a moment to end. A new one started meanwhile would hand its window over to
- * it, and be lost with it.
+ * it, and be lost with it. One that hangs is killed: only this program uses the profile, and it runs once.
  */
-export async function profileReleased(folder: string): Promise<void> {
-  const deadline = Date.now() + RELEASE_LIMIT_MS
-  while (await isInUse(folder)) {
-    if (Date.now() > deadline) throw new Error(`Another browser uses the folder ${folder}`)
+export async function profileReleased(folder: string, patienceMs = PATIENCE_MS): Promise<void> {
+  const killAt = Date.now() + patienceMs
+  for (let id = await userOf(folder); id !== null; id = await userOf(folder)) {
+    if (Date.now() > killAt + KILL_LIMIT_MS) throw new Error(`Another browser uses the folder ${folder}`)
+    if (Date.now() > killAt) kill(id)
     await sleep(50)
   }
   for (const name of LOCK) rmSync(join(folder, name), { force: true })
 }
 
-/** The lock names a process, which may be another program's by now, after a name that the computer once had. */
-async function isInUse(folder: string): Promise<boolean> {
+/**
+ * The browser that has the profile. The lock names a process, which may be another program's by now, after a name
+ * that the computer once had.
+ */
+async function userOf(folder: string): Promise<number | null> {
   let id: number
   try {
     id = Number(readlinkSync(join(folder, 'SingletonLock')).split('-').at(-1))
   } catch {
-    return false
+    return null
   }
-  return (await processFacts(id))?.line.includes(`--user-data-dir=${folder}`) ?? false
+  const line = `${(await processFacts(id))?.line} `
+  return line.includes(`--user-data-dir=${folder} `) ? id : null
+}
+
+function kill(id: number): void {
+  try {
+    process.kill(id, 'SIGKILL')
+  } catch {
+    // It has just ended, or belongs to somebody else.
+  }
 }
