@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm, rmdir, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { StateStorage } from '../storage/state-storage'
@@ -98,13 +98,16 @@ describe('a newest version that can not be opened', () => {
   test('because nobody can read it gives way as well, and is never written over', async () => {
     await open().saveState(library('older'))
     await rename(file, `${file}.backup`)
-    await mkdir(join(file, 'unreadable'), { recursive: true })
+    await mkdir(file) // exists and can't be read as a file, whoever runs the test
     const running = open()
     expect(await running.loadState()).toMatchObject({ data: library('older'), insteadOf: 'unusable' })
-    await running.saveState(library('goes on'))
-    expect(await readdir(join(folder, (await kept())[0]!))).toEqual(['unreadable'])
-    expect((await open().loadState()).data).toEqual(library('goes on'))
+    await expect(running.saveState(library('goes on'))).rejects.toThrow()
     await expect(running.savedMediaIds()).rejects.toThrow()
+
+    await rmdir(file)
+    await writeFile(file, newest)
+    await running.saveState(library('goes on'))
+    expect(await readFile(join(folder, (await kept())[0]!), 'utf8')).toBe(newest)
   })
 
   test('is kept also when it comes back while the program runs; of many, the last three are', async () => {

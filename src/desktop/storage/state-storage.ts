@@ -4,7 +4,7 @@ import { t } from '../text/localization'
 import { type Files, isMissing, nodeFiles, type Patiently, patientlyOn } from './files'
 import { type FileText, replaceFile, secondName } from './replace-file'
 import { removeLeftOvers, temporaryName } from './temporaries'
-import { isDiskFull, writeFailure } from './write-failure'
+import { writeFailure } from './write-failure'
 
 export type Log = (message: string, error?: unknown) => void
 
@@ -139,21 +139,15 @@ export class StateStorage {
     await this.#replace(backupOf(file), text)
   }
 
-  /**
-   * Gives the version that a file has now a name of its own, under which it outlives the next write. One that
-   * can't be read is moved there.
-   */
+  /** Gives the version that a file has now a name of its own, under which it outlives the next write. */
   async keepVersion(file: string, as: string): Promise<void> {
     const second = temporaryName(file)
-    const name = (path: string) => this.#patiently(() => this.#files.rename(path, as))
     try {
-      if (await secondName(this.#files, file, second)) await name(second)
+      if (await secondName(this.#files, file, second)) {
+        await this.#patiently(() => this.#files.rename(second, as))
+      }
     } catch (error) {
-      const failure = writeFailure(error)
-      if (isDiskFull(error)) throw failure
-      await name(file).catch(() => {
-        throw failure
-      })
+      throw writeFailure(error)
     } finally {
       await this.#files.rm(second, { force: true }).catch(() => {})
     }
