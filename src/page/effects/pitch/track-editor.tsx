@@ -105,7 +105,7 @@ function TrackEditorForm({ card }: TrackEditorProps) {
           </Button>
         </div>
       </div>
-      <div className="row">
+      <div className="row pitch-actions">
         <Button
           look={changed ? 'primary' : 'plain'}
           disabled={resting || !changed}
