@@ -12,6 +12,7 @@ beforeAll(async () => {
     { name: 'opening', hertz: 300, seconds: 20, fadeIn: 1, fadeOut: 1 },
     { name: 'speech', hertz: 500, seconds: 20, cueIn: 1, cueOut: 3, fadeOut: 0 },
     { name: 'finale', hertz: 800, seconds: 20 },
+    { name: 'greeting', hertz: 500, seconds: 1, fadeIn: 0.05, quickPlayKey: 'KeyG' },
   ])
   await app.open()
   await app.sees('finale')
@@ -26,6 +27,17 @@ test('the hall hears a card with its fade, until another one takes over', async 
 
   await app.fire('finale')
   await app.hears(800)
+})
+
+test('the fade-in of a card that was never opened begins with its first sample', async () => {
+  await app.press('Escape')
+  await app.hears(0)
+  const recording = app.heard('main', 2)
+  await app.press('g')
+  const { frames } = await recording
+  const isLoud = (sample: number) => Math.abs(sample) > 0.001
+  const heard = frames.findLastIndex(isLoud) - frames.findIndex(isLoud)
+  expect(heard / 48_000).toBeCloseTo(1, 2)
 })
 
 // Like the engine's own tests: a busy machine drops sound now and then, which no player can help.

@@ -15,12 +15,37 @@ export class StartTimeout extends Error {
   override readonly message = '素材 8 秒内没有响应'
 }
 
-async function playWithinLimit({ audio, timer }: Deck): Promise<void> {
+async function withinLimit<Result>({ timer }: Deck, start: Promise<Result>): Promise<Result> {
   let stop = () => {}
   const tooLong = new Promise<never>((_, reject) => {
     stop = timer(START_LIMIT_MS, () => reject(new StartTimeout()))
   })
-  await Promise.race([audio.play(), tooLong]).finally(() => stop())
+  return Promise.race([start, tooLong]).finally(() => stop())
+}
+
+/** Ends when the decoder can sound at once, or never will. */
+async function dataReady({ audio }: Deck): Promise<void> {
+  if (audio.readyState >= HAVE_FUTURE_DATA || audio.error) return
+  const settled = new AbortController()
+  await new Promise((resolve) => {
+    for (const event of ['canplay', 'error', 'emptied']) {
+      audio.addEventListener(event, resolve, { signal: settled.signal })
+    }
+  })
+  settled.abort()
+}
+
+/** Answers whether the sound rises from silence. */
+async function start(deck: Deck, track: Track): Promise<boolean> {
+  // A fade-in counts from here: it would run ahead of a decoder that still waits for its data.
+  if (track.fadeIn > 0 && !deck.midway) {
+    const { generation } = deck
+    await dataReady(deck)
+    if (deck.generation !== generation) throw new DOMException('The start was withdrawn', 'AbortError')
+  }
+  const inSilence = openEnvelope(deck, track)
+  await deck.audio.play()
+  return inSilence
 }
 
 /**
@@ -29,8 +54,7 @@ async function playWithinLimit({ audio, timer }: Deck): Promise<void> {
  */
 export async function playDecoder(deck: Deck, track: Track): Promise<void> {
   const from = deck.position
-  const inSilence = openEnvelope(deck, track)
-  await playWithinLimit(deck)
+  const inSilence = await withinLimit(deck, start(deck, track))
   for (let waited = 0; inSilence && waited < LONGEST_WAIT_MS; waited += LOOK_MS) {
     if (Math.abs(deck.position - from) > MOVED_SECONDS || deck.audio.paused || deck.audio.error) break
     await new Promise<void>((resolve) => deck.timer(LOOK_MS, resolve))

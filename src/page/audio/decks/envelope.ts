@@ -2,7 +2,7 @@ import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, holdParam, scheduleFadeDown, setParam, valueNow } from '../params'
-import { type Deck, HAVE_FUTURE_DATA } from './deck'
+import type { Deck } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { applyDecoderSettings, trackGain } from './gain'
 import { endsWithFile, passSeconds, rangeEnd } from './loop-file'
@@ -99,16 +99,15 @@ export function scheduleTail(param: AudioParam, now: number, left: ReturnType<ty
 
 /**
  * Opens the envelope just before the decoder starts: an element may report its start after its first
- * samples, and the attack of a card would be cut off. A fade-in counts from here, too, unless the decoder has to
- * wait for its data. A decoder at rest gets its speed back, and sounds. Answers whether the sound has to rise from
- * silence.
+ * samples, and the attack of a card would be cut off. A fade-in counts from here, too. A decoder at rest gets its
+ * speed back, and sounds. Answers whether the sound has to rise from silence.
  */
 export function openEnvelope(deck: Deck, track: Track): boolean {
   const { audio, envelope, midway } = deck
   cancelRamp(deck)
   deck.fadeIn = null
   const inSilence = track.fadeIn > 0 || midway
-  if (inSilence && !midway && audio.readyState >= HAVE_FUTURE_DATA) {
+  if (inSilence && !midway) {
     scheduleCueEnvelope(deck, track)
   } else {
     const level = inSilence ? 0 : trackGain(track, deck.loudnessEnabled)
