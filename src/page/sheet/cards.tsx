@@ -122,8 +122,10 @@ const FILLED: readonly Sample[] = [
   { name: 'played', track: { hasPlayed: true } },
   { name: 'playing', nowPlaying: true, track: { cardColor: '#386A92' } },
   { name: 'paused', isPrimary: true, track: { cardColor: '#386A92' } },
+  { name: 'paused selected', isPrimary: true, selected: true, track: { cardColor: '#386A92' } },
   { name: 'failed', track: { status: 'error', cardColor: '#386A92' } },
   { name: 'monitor', track: { monitorOutput: true, cardColor: '#386A92' } },
+  { name: 'monitor paused', isPrimary: true, track: { monitorOutput: true, cardColor: '#386A92' } },
 ]
 
 /** Every state of a card side by side, at the three sizes that the window gives it. */
