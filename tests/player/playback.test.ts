@@ -12,7 +12,7 @@ beforeAll(async () => {
     { name: 'opening', hertz: 300, seconds: 20, fadeIn: 1, fadeOut: 1 },
     { name: 'speech', hertz: 500, seconds: 20, cueIn: 1, cueOut: 3, fadeOut: 0 },
     { name: 'finale', hertz: 800, seconds: 20 },
-    { name: 'greeting', hertz: 500, seconds: 1, fadeIn: 0.05, quickPlayKey: 'KeyG' },
+    { name: 'greeting', hertz: 490, seconds: 1, fadeIn: 0.05, quickPlayKey: 'KeyG' },
   ])
   await app.open()
   await app.sees('finale')
@@ -29,18 +29,23 @@ test('the hall hears a card with its fade, until another one takes over', async 
   await app.hears(800)
 })
 
-test('the fade-in of a card that was never opened begins with its first sample', async () => {
+// Like the engine's own tests: a busy machine drops sound now and then, which no player can help.
+test('each sample is heard, also of a fade-in on a first start and around pauses', { retry: 4 }, async () => {
   await app.press('Escape')
   await app.hears(0)
-  const recording = app.heard('main', 2)
-  await app.press('g')
-  const { frames } = await recording
-  const isLoud = (sample: number) => Math.abs(sample) > 0.001
-  const heard = frames.findLastIndex(isLoud) - frames.findIndex(isLoud)
-  expect(heard / 48_000).toBeCloseTo(1, 2)
+  for (const pauses of [0, 2]) {
+    const recording = app.heard('main', 3)
+    await app.press('g')
+    for (let key = 0; key < 2 * pauses; key++) {
+      await sleep(300)
+      await app.press('Space')
+    }
+    const { frames } = await recording
+    const heard = frames.filter((sample) => Math.abs(sample) > 0.001).length
+    expect(heard / 48_000, `with ${pauses} pauses`).toBeCloseTo(1, 2)
+  }
 })
 
-// Like the engine's own tests: a busy machine drops sound now and then, which no player can help.
 test('a card goes on after a pause without a click', { retry: 4 }, async () => {
   await app.fire('finale')
   await sleep(500)

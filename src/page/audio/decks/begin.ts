@@ -1,4 +1,5 @@
 import type { Track } from '#shared/show/records'
+import { whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA } from './deck'
 import { openEnvelope } from './envelope'
 
@@ -35,12 +36,22 @@ async function dataReady({ audio }: Deck): Promise<void> {
   settled.abort()
 }
 
+/** The audio thread has just worked: until it does so again, there is time to wake a decoder. */
+function afterAudioWork({ envelope: { context }, timer }: Deck): Promise<void> {
+  const next = context.currentTime + 1 / context.sampleRate
+  return new Promise((resolve) => {
+    whenAudioTimePassed(context, timer, next, { pollMs: LOOK_MS, standing: 'run' }, resolve)
+  })
+}
+
 /** Answers whether the sound rises from silence. */
 async function start(deck: Deck, track: Track): Promise<boolean> {
-  // A fade-in counts from here: it would run ahead of a decoder that still waits for its data.
-  if (track.fadeIn > 0 && !deck.midway) {
+  // The rise is planned from here: it would run ahead of a decoder that still waits for its data.
+  if (track.fadeIn > 0 || deck.midway) {
     const { generation } = deck
     await dataReady(deck)
+    // In the middle of a wave, a decoder that wakes later than its rise would click.
+    if (deck.midway) await afterAudioWork(deck)
     if (deck.generation !== generation) throw new DOMException('The start was withdrawn', 'AbortError')
   }
   const inSilence = openEnvelope(deck, track)

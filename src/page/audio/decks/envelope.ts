@@ -107,12 +107,8 @@ export function openEnvelope(deck: Deck, track: Track): boolean {
   cancelRamp(deck)
   deck.fadeIn = null
   const inSilence = track.fadeIn > 0 || midway
-  if (inSilence && !midway) {
-    scheduleCueEnvelope(deck, track)
-  } else {
-    const level = inSilence ? 0 : trackGain(track, deck.loudnessEnabled)
-    setParam(envelope.gain, level, envelope.context.currentTime)
-  }
+  if (inSilence) scheduleCueEnvelope(deck, track, midway ? RISE_SECONDS : 0)
+  else setParam(envelope.gain, trackGain(track, deck.loudnessEnabled), envelope.context.currentTime)
   applyDecoderSettings(audio, track)
   return inSilence
 }
