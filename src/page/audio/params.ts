@@ -3,8 +3,8 @@ import type { PageEnv } from '../env'
 
 const FALL_SEGMENTS = 64
 
-const CLOCK_STANDS_MS = 0.1
-const CLOCK_LIMIT_MS = 2
+const CLOCK_STANDS_MS = 0.2
+const CLOCK_LIMIT_MS = 4
 
 /**
  * The present moment for a ramp that begins now. The audio thread works in bursts of some 20 ms: read in

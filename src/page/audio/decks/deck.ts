@@ -76,6 +76,8 @@ export interface Deck {
   rampTimer: Stop | null
   /** Raised by every cancellation of the envelope: a completion with an older token does nothing. */
   rampToken: number
+  /** The token with which the deck was silenced last: while it holds, nothing else was planned. */
+  silencedBy?: number
   isFadingOut: boolean
   /** Raised by every start, stop, failure, bus move and disposal; whoever waits compares it afterwards. */
   generation: number

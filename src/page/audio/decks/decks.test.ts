@@ -1,10 +1,11 @@
 import { describe, expect, it, vi } from 'vitest'
+import type { TestParam } from '../../testing/audio-param'
 import { testCard } from '../../testing/card'
 import { createTestEngine } from '../testing'
 import { confirmPlaybackHistory } from './begin'
 import { HELD_SECONDS } from './decoder'
 import { disposeDeck, trimIdleDecks } from './disposal'
-import { confirmEnvelope, continueCueEnvelope, openEnvelope } from './envelope'
+import { confirmEnvelope, continueCueEnvelope, openEnvelope, silenceDeck } from './envelope'
 import { trackForDeck, trackGain } from './gain'
 import { PausedSeekPositions } from './paused-positions'
 import { loopDeckSmoothly, seekDeckSmoothly } from './seek'
@@ -269,6 +270,18 @@ describe('channels', () => {
 })
 
 describe('letting go', () => {
+  it('falls once, though it is silenced again while the audio thread works', async () => {
+    const { play, advance } = createTestEngine()
+    const { deck } = await play('a')
+    const gain = deck.envelope.gain as unknown as TestParam
+    // The page sees the level that there was before the audio thread began.
+    vi.spyOn(gain, 'value', 'get').mockReturnValue(1)
+    silenceDeck(deck)
+    await advance(HELD_SECONDS / 2)
+    silenceDeck(deck)
+    expect(gain.valueAt(deck.envelope.context.currentTime)).toBeCloseTo(0.5)
+  })
+
   it('keeps the two idle decks used last and releases the others with their decoders', async () => {
     const { play, engine, audio } = createTestEngine()
     for (const id of ['a', 'b', 'c', 'd', 'sounding']) {

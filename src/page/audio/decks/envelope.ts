@@ -52,7 +52,10 @@ export function cancelRamp(deck: Deck, from = deck.envelope.context.currentTime)
 
 /** Silence at once, without a click: the sound that is still held fades out, whatever happens to the decoder. */
 export function silenceDeck(deck: Deck): void {
+  // It falls already. Planned again, the fall could begin with a level that is a moment old.
+  if (deck.silencedBy === deck.rampToken) return
   cancelRamp(deck)
+  deck.silencedBy = deck.rampToken
   const { gain, context } = deck.envelope
   if (gain.value === 0) {
     setParam(gain, 0, context.currentTime)
