@@ -6,7 +6,14 @@ import type { UiPreferences } from '../../src/shared/preferences/ui-preferences'
 import type { AudioTrack, PersistedState, Project, Track } from '../../src/shared/show/records'
 
 /** A card with a steady tone of its own pitch, by which a recording tells it from the others. */
-export type ToneCard = { name: string; hertz: number; seconds: number; factor?: number } & Partial<AudioTrack>
+export type ToneCard = {
+  name: string
+  hertz: number
+  seconds: number
+  factor?: number
+  /** Frames of the file in a second. */
+  rate?: number
+} & Partial<AudioTrack>
 
 /**
  * Puts a show with its music into a data folder, as an earlier run of the player would have left it. Cards among the
@@ -19,8 +26,8 @@ export async function prepareShow(
 ): Promise<void> {
   const music = new StoredMusic(folder)
   const tracks: Track[] = [...more]
-  for (const [slot, { name, hertz, seconds, factor, ...more }] of cards.entries()) {
-    const mediaId = await music.add(name, toneFile(hertz, seconds, factor))
+  for (const [slot, { name, hertz, seconds, factor, rate, ...more }] of cards.entries()) {
+    const mediaId = await music.add(name, toneFile(hertz, seconds, factor, rate))
     tracks.push(musicCard(name, { duration: seconds, mediaId, slot, ...more }))
   }
   const categories = [{ id: 'category', name: '开场', color: '#11a99a' }]
@@ -29,22 +36,21 @@ export async function prepareShow(
   await writePreferences(folder, { doubleClickPlay: true })
 }
 
-const RATE = 48_000
 const STEREO_BYTES = 4
 
 /**
  * Whole periods fit into each second, so a long file is one second again and again. The factor makes a quiet tone
  * louder, up to full scale at 8.
  */
-function toneFile(hertz: number, seconds: number, factor = 3): Buffer {
-  const second = Buffer.alloc(RATE * STEREO_BYTES)
-  for (let frame = 0; frame < RATE; frame++) {
-    const sample = Math.round(4095 * factor * Math.sin((2 * Math.PI * hertz * frame) / RATE))
+function toneFile(hertz: number, seconds: number, factor = 3, rate = 48_000): Buffer {
+  const second = Buffer.alloc(rate * STEREO_BYTES)
+  for (let frame = 0; frame < rate; frame++) {
+    const sample = Math.round(4095 * factor * Math.sin((2 * Math.PI * hertz * frame) / rate))
     second.writeInt16LE(sample, frame * STEREO_BYTES)
     second.writeInt16LE(sample, frame * STEREO_BYTES + 2)
   }
-  const samples = Buffer.alloc(Math.round(seconds * RATE) * STEREO_BYTES, second)
-  return wavFile([formatChunk({ rate: RATE }), chunk('data', samples)])
+  const samples = Buffer.alloc(Math.round(seconds * rate) * STEREO_BYTES, second)
+  return wavFile([formatChunk({ rate }), chunk('data', samples)])
 }
 
 /** A card that is ready to play, in the category "category". */

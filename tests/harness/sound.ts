@@ -117,18 +117,6 @@ export class Recording {
     return 20 * Math.log10((2 * Math.hypot(real, imaginary)) / frames / 32_768)
   }
 
-  /** How loud one pitch is among others, in dB. */
-  tone(hertz: number, from = 0, to = this.seconds): number {
-    const part = this.#part(from, to)
-    let [cosine, sine] = [0, 0]
-    for (let at = 0; at < part.length; at += 2) {
-      const angle = (Math.PI * hertz * at) / RATE
-      cosine += part[at]! * Math.cos(angle)
-      sine += part[at]! * Math.sin(angle)
-    }
-    return 20 * Math.log10((4 * Math.hypot(cosine, sine)) / part.length / 32_768)
-  }
-
   /**
    * The pitch of a steady tone in Hz, out of the times between its upward crossings of zero. The longest and
    * the shortest ones don't count: a busy machine leaves holes in a recording.

@@ -22,7 +22,7 @@ test('long songs that are fired one after the other are each heard at once', asy
   // The first one shows that the checks of the start are over.
   const first = async () => {
     await app.press('l')
-    return (await app.heard('main', 0.3)).tone(SONGS[11]!.hertz)
+    return (await app.heard('main', 0.3)).levelOf(SONGS[11]!.hertz)
   }
   await expect.poll(first, { timeout: 20_000 }).toBeGreaterThan(-20)
   await app.press('Escape')
@@ -38,6 +38,6 @@ test('long songs that are fired one after the other are each heard at once', asy
   }
   const heard = await recording
   for (const [at, { hertz }] of SONGS.entries()) {
-    expect(heard.tone(hertz, fired[at]! + 1, fired[at]! + 1.4), `song ${at}`).toBeGreaterThan(-25)
+    expect(heard.levelOf(hertz, fired[at]! + 1, fired[at]! + 1.4), `song ${at}`).toBeGreaterThan(-25)
   }
 })

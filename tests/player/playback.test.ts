@@ -11,7 +11,8 @@ beforeAll(async () => {
   await prepareShow(app.folder, [
     { name: 'opening', hertz: 300, seconds: 20, fadeIn: 1, fadeOut: 1 },
     { name: 'speech', hertz: 500, seconds: 20, cueIn: 1, cueOut: 3, fadeOut: 0 },
-    { name: 'finale', hertz: 800, seconds: 20 },
+    // Like music from a CD, whose rate the browser converts.
+    { name: 'finale', hertz: 800, seconds: 20, rate: 44_100 },
     { name: 'greeting', hertz: 490, seconds: 1, fadeIn: 0.05, quickPlayKey: 'KeyG' },
   ])
   await app.open()
@@ -42,7 +43,8 @@ test('each sample is heard, also of a fade-in on a first start and around pauses
     }
     const { frames } = await recording
     const heard = frames.filter((sample) => Math.abs(sample) > 0.001).length
-    expect(heard / 48_000, `with ${pauses} pauses`).toBeCloseTo(1, 2)
+    // After a pause, some milliseconds rise from silence.
+    expect(heard / 48_000, `with ${pauses} pauses`).toBeGreaterThan(0.995 - 0.01 * pauses)
   }
 })
 

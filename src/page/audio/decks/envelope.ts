@@ -6,6 +6,7 @@ import type { Deck } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { applyDecoderSettings, trackGain } from './gain'
 import { endsWithFile, passSeconds, rangeEnd } from './loop-file'
+import { OLD_PLACE_SECONDS } from './rest'
 
 /** Ramp to silence where a card without a fade-out is cut: its out point, or the end of a loop's pass. */
 const CUT_SECONDS = 0.005
@@ -110,17 +111,26 @@ export function openEnvelope(deck: Deck, track: Track): boolean {
   cancelRamp(deck)
   deck.fadeIn = null
   const inSilence = track.fadeIn > 0 || midway
-  if (inSilence) scheduleCueEnvelope(deck, track, midway ? RISE_SECONDS : 0)
+  if (midway) riseMidway(deck, track)
+  else if (inSilence) scheduleCueEnvelope(deck, track)
   else setParam(envelope.gain, trackGain(track, deck.loudnessEnabled), envelope.context.currentTime)
   applyDecoderSettings(audio, track)
   return inSilence
 }
 
+/**
+ * Plans the envelope of a sound that begins in the middle of a wave. Where the rate of a file is converted, its first
+ * samples come a little late, as the last ones of the old place do: the rise waits for them.
+ */
+export const riseMidway = (deck: Deck, track: Track) =>
+  scheduleCueEnvelope(deck, track, RISE_SECONDS, OLD_PLACE_SECONDS)
+
 /** Plans the envelope again once the decoder moves: it may have woken a moment later than its fade-in. */
 export function confirmEnvelope(deck: Deck, track: Track): void {
   const fade = deck.fadeIn
   if (!fade) {
-    scheduleCueEnvelope(deck, track, deck.midway ? RISE_SECONDS : 0)
+    if (deck.midway) riseMidway(deck, track)
+    else scheduleCueEnvelope(deck, track)
     return
   }
   const { gain: param, context } = deck.envelope
@@ -146,7 +156,8 @@ export function scheduleCueEnvelope(deck: Deck, track: Track, rise = 0, silence 
   const left = cueLeft(deck, track)
   const { rate, position, body, gain } = left
   const fadeIn = Math.min(Math.max(rise, seconds(track.fadeIn) / rate), Math.max(0, body - silence))
-  deck.fadeIn = fadeIn > 0 ? { from: position, until: position + fadeIn * rate } : null
+  const from = position + silence * rate
+  deck.fadeIn = fadeIn > 0 ? { from, until: from + fadeIn * rate } : null
   setParam(param, fadeIn > 0 ? 0 : gain, start)
   if (fadeIn > 0) param.linearRampToValueAtTime(gain, start + fadeIn)
   scheduleTail(param, now, left)
