@@ -15,3 +15,4 @@ declare function registerProcessor(
 ): void
 
 declare const sampleRate: number
+declare const currentFrame: number

@@ -5,6 +5,7 @@ import { SESSION_HEADER } from './headers'
 /** Audio worklet modules are fetched without a page that owns them. */
 const WORKLET_MODULES = new Set([
   '/audio/output-protection-worklet.js',
+  '/audio/rise-worklet.js',
   '/ltc-worklet.js',
   '/ltc-output-worklet.js',
 ])

@@ -1,5 +1,6 @@
 import type { OutputFx } from '#shared/audio/output-fx'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
+import { loadRise } from './decks/media-source'
 import type { DuckingControl } from './effects/ducking'
 import { createOutputProtection } from './effects/output-protection'
 import { createEffectsRack } from './effects/rack'
@@ -43,6 +44,7 @@ export function createProgrammeChain(
     baseLatency: context.baseLatency,
     outputLatency: context.outputLatency,
   })
+  loadRise(context)
   const master = context.createGain()
   const fader = context.createGain()
   fader.gain.value = options.volume / 100

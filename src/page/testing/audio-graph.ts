@@ -114,6 +114,7 @@ export class TestWorklet extends TestNode {
   readonly options: unknown
   onprocessorerror: (() => void) | null = null
   readonly messages: unknown[] = []
+  readonly parameters = new Map([['number', new TestParam(0, () => this.context.currentTime)]])
   readonly port = {
     onmessage: null as ((event: { data: unknown }) => void) | null,
     postMessage: (message: unknown) => void this.messages.push(message),

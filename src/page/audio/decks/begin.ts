@@ -1,5 +1,4 @@
 import type { Track } from '#shared/show/records'
-import { whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA } from './deck'
 import { openEnvelope } from './envelope'
 
@@ -36,37 +35,28 @@ async function dataReady({ audio }: Deck): Promise<void> {
   settled.abort()
 }
 
-/** The audio thread has just worked: until it does so again, there is time to wake a decoder. */
-function afterAudioWork({ envelope: { context }, timer }: Deck): Promise<void> {
-  const next = context.currentTime + 1 / context.sampleRate
-  return new Promise((resolve) => {
-    whenAudioTimePassed(context, timer, next, { pollMs: LOOK_MS, standing: 'run' }, resolve)
-  })
-}
-
-/** Answers whether the sound rises from silence. */
+/** Answers whether the sound fades in. */
 async function start(deck: Deck, track: Track): Promise<boolean> {
-  // The rise is planned from here: it would run ahead of a decoder that still waits for its data.
-  if (track.fadeIn > 0 || deck.midway) {
+  // The fade is planned from here: it would run ahead of a decoder that still waits for its data.
+  if (track.fadeIn > 0) {
     const { generation } = deck
     await dataReady(deck)
-    // In the middle of a wave, a decoder that wakes later than its rise would click.
-    if (deck.midway) await afterAudioWork(deck)
     if (deck.generation !== generation) throw new DOMException('The start was withdrawn', 'AbortError')
   }
-  const inSilence = openEnvelope(deck, track)
+  deck.decoder.setRise(deck.midway)
+  const fades = openEnvelope(deck, track)
   await deck.audio.play()
-  return inSilence
+  return fades
 }
 
 /**
- * Starts the decoder. It may report its start before it sounds: where the sound has to rise from silence, the rise
- * would be over before there is any. So this ends when the decoder really moves. Fails when the file can't be played.
+ * Starts the decoder. It may report its start before it sounds: a fade-in would run ahead of it. So this ends when the
+ * decoder really moves. Fails when the file can't be played.
  */
 export async function playDecoder(deck: Deck, track: Track): Promise<void> {
   const from = deck.position
-  const inSilence = await withinLimit(deck, start(deck, track))
-  for (let waited = 0; inSilence && waited < LONGEST_WAIT_MS; waited += LOOK_MS) {
+  const fades = await withinLimit(deck, start(deck, track))
+  for (let waited = 0; fades && waited < LONGEST_WAIT_MS; waited += LOOK_MS) {
     if (Math.abs(deck.position - from) > MOVED_SECONDS || deck.audio.paused || deck.audio.error) break
     await new Promise<void>((resolve) => deck.timer(LOOK_MS, resolve))
   }

@@ -55,7 +55,7 @@ export class Decoder {
     this.#delay = context.createDelay(LONGEST_HELD_SECONDS)
     this.gate = context.createGain()
     try {
-      source.stage.connect(this.#delay).connect(this.gate).connect(into)
+      source.connect(this.#delay).connect(this.gate).connect(into)
     } catch (error) {
       this.release()
       this.disconnect()
@@ -131,6 +131,11 @@ export class Decoder {
     if (!waits) this.audio.currentTime = this.#movedTo
   }
 
+  /** Whether the next sound after a silence rises, wherever in a wave it begins. To be switched on in silence. */
+  setRise(on: boolean): void {
+    this.#source?.setRise(on)
+  }
+
   /** What it has given ahead of time is forgotten: it goes on with what was heard last. */
   pause(): void {
     const { position } = this
@@ -159,7 +164,8 @@ export class Decoder {
     const source = this.#source
     if (!source) return
     this.#source = null
-    disconnectAll([source.stage, this.#delay, this.gate])
+    source.disconnect()
+    disconnectAll([this.#delay, this.gate])
     // Whoever still asks this decoder must not reach the card that gets the element next.
     this.#audio = this.#host.newMedia()
     returnMediaSource(source)

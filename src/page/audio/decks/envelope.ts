@@ -6,7 +6,6 @@ import type { Deck } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { applyDecoderSettings, trackGain } from './gain'
 import { endsWithFile, passSeconds, rangeEnd } from './loop-file'
-import { OLD_PLACE_SECONDS } from './rest'
 
 /** Ramp to silence where a card without a fade-out is cut: its out point, or the end of a loop's pass. */
 const CUT_SECONDS = 0.005
@@ -104,33 +103,24 @@ export function scheduleTail(param: AudioParam, now: number, left: ReturnType<ty
 /**
  * Opens the envelope just before the decoder starts: an element may report its start after its first
  * samples, and the attack of a card would be cut off. A fade-in counts from here, too. A decoder at rest gets its
- * speed back, and sounds. Answers whether the sound has to rise from silence.
+ * speed back, and sounds. Answers whether the sound fades in.
  */
 export function openEnvelope(deck: Deck, track: Track): boolean {
-  const { audio, envelope, midway } = deck
+  const { audio, envelope } = deck
   cancelRamp(deck)
   deck.fadeIn = null
-  const inSilence = track.fadeIn > 0 || midway
-  if (midway) riseMidway(deck, track)
-  else if (inSilence) scheduleCueEnvelope(deck, track)
+  const fades = track.fadeIn > 0
+  if (fades) scheduleCueEnvelope(deck, track)
   else setParam(envelope.gain, trackGain(track, deck.loudnessEnabled), envelope.context.currentTime)
   applyDecoderSettings(audio, track)
-  return inSilence
+  return fades
 }
-
-/**
- * Plans the envelope of a sound that begins in the middle of a wave. Where the rate of a file is converted, its first
- * samples come a little late, as the last ones of the old place do: the rise waits for them.
- */
-export const riseMidway = (deck: Deck, track: Track) =>
-  scheduleCueEnvelope(deck, track, RISE_SECONDS, OLD_PLACE_SECONDS)
 
 /** Plans the envelope again once the decoder moves: it may have woken a moment later than its fade-in. */
 export function confirmEnvelope(deck: Deck, track: Track): void {
   const fade = deck.fadeIn
   if (!fade) {
-    if (deck.midway) riseMidway(deck, track)
-    else scheduleCueEnvelope(deck, track)
+    scheduleCueEnvelope(deck, track)
     return
   }
   const { gain: param, context } = deck.envelope

@@ -5,7 +5,7 @@ import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFall, setParam, valueNow, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
-import { cancelRamp, cueLeft, heardNow, riseMidway, scheduleTail } from './envelope'
+import { cancelRamp, cueLeft, heardNow, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
 import { isReady, replaceDecoder } from './exchange'
 import { playbackSettingsKey } from './gain'
 import { OLD_PLACE_SECONDS } from './rest'
@@ -71,7 +71,7 @@ export function loopDeckSmoothly(deck: Deck, options: SeekOptions): void {
     announce: () => deck.markerPlayback?.loop(),
     rise() {
       const track = options.track()
-      riseMidway(deck, track)
+      scheduleCueEnvelope(deck, track, RISE_SECONDS, OLD_PLACE_SECONDS)
       deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
     },
   })

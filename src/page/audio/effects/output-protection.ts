@@ -1,6 +1,7 @@
 import type { AudioHost, PageEnv } from '../../env'
 import { attempt, disconnectAll } from '../graph'
 import { setParam } from '../params'
+import { loadWorklet } from '../worklets'
 
 const OUTPUT_PROTECTION_PROCESSOR = 'ombrix-output-protection'
 const MODULE_ADDRESS = '/audio/output-protection-worklet.js'
@@ -38,16 +39,6 @@ function outputProtectionLatencyFrames(sampleRate: number): number {
 
 export function errorName(error: unknown, fallback = 'Error'): string {
   return (error as Error | null)?.name || fallback
-}
-
-/** One load for each context: a failed one stays failed. */
-const modules = new WeakMap<BaseAudioContext, Promise<void>>()
-
-function loadModule(context: BaseAudioContext): Promise<void> {
-  const loading =
-    modules.get(context) ?? Promise.resolve().then(() => context.audioWorklet.addModule(MODULE_ADDRESS))
-  modules.set(context, loading)
-  return loading
 }
 
 /**
@@ -129,7 +120,7 @@ export function createOutputProtection(
     fallBack('initialization-timeout')
     settle()
   })
-  loadModule(context)
+  loadWorklet(context, MODULE_ADDRESS)
     .then(() => {
       if (!disposed && state === 'loading') takeOver()
     })
