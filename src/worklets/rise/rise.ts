@@ -30,8 +30,8 @@ export class Rise {
       this.#way = 0
     }
     this.#rested = false
-    if (this.#way === 1) input.forEach((channel, at) => output[at]?.set(channel))
-    else this.#raise(input, output)
+    if (this.#way < 1) this.#raise(input, output)
+    else for (const [at, channel] of input.entries()) output[at]?.set(channel)
   }
 
   #raise(input: readonly Float32Array[], output: readonly Float32Array[]): void {
