@@ -18,6 +18,7 @@ const LOOK_MS = 60
 const PIECE_FRAMES = 128
 
 const LOOK_AGAIN_MS = 4
+const LOOKS = 3
 
 export const isReady = (decoder: Decoder | null): decoder is Decoder =>
   decoder !== null && !decoder.audio.error && decoder.audio.readyState >= HAVE_FUTURE_DATA
@@ -64,9 +65,7 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
   if (!next) return
   const { context } = envelope
   const frame = 1 / context.sampleRate
-  // The clock first: it stands still while the position is read.
-  const now = heardNow(context)
-  const turn = Math.round((now + cueLeft(deck, latest()).remaining) / frame) * frame
+  let turn = Number.POSITIVE_INFINITY
   const scope = new Scope()
   const exchange: Exchange = {
     certain: false,
@@ -88,19 +87,29 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
       whenAudioTimePassed(context, deck.timer, moment, { pollMs: LOOK_AGAIN_MS, standing: 'wait' }, step),
     )
 
+  /** Right after the audio thread has worked, the media clock lags behind it: the earliest of some looks is right. */
+  const measure = (look: () => number, use: (moment: number) => void, looks = LOOKS, found = turn) => {
+    const earliest = Math.min(found, look())
+    if (looks === 1) use(earliest)
+    else scope.add(deck.timer(LOOK_AGAIN_MS, () => measure(look, use, looks - 1, earliest)))
+  }
+
+  // In both, the audio clock comes first: it stands still while the position is read.
+  const passEnds = () => heardNow(context) + cueLeft(deck, latest()).remaining
+  const nextWoke = () => audioNow(context) - next.played / safePlaybackRate(next.audio.playbackRate)
+
   const start = () => {
     const began = audioNow(context)
     if (turn - began < LEAST_SECONDS) return giveUp()
     next.audio.play().catch(() => {})
     next.hold(turn - began)
-    scope.add(deck.timer(LOOK_MS, () => settle(began)))
+    scope.add(deck.timer(LOOK_MS, () => measure(nextWoke, (woke) => settle(began, woke))))
   }
-  const settle = (began: number) => {
-    const now = audioNow(context)
-    const late = now - began - next.played / safePlaybackRate(next.audio.playbackRate)
+  const settle = (began: number, woke: number) => {
     const piece = PIECE_FRAMES * frame
-    const wait = turn - began - Math.max(0, Math.round(late / piece)) * piece
-    if (!(next.played > 0) || wait < HELD_SECONDS || turn - now < HELD_SECONDS) return giveUp()
+    const wait = turn - began - Math.max(0, Math.round((woke - began) / piece)) * piece
+    const left = turn - context.currentTime
+    if (!(next.played > 0) || wait < HELD_SECONDS || left < HELD_SECONDS) return giveUp()
     next.hold(wait)
     // Between two frames, or it would be chance which of them is the first.
     last.gate.gain.setValueAtTime(0, turn - frame / 2)
@@ -118,5 +127,8 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
   }
 
   deck.exchange = exchange
-  goOn(turn - AHEAD_SECONDS, start)
+  measure(passEnds, (end) => {
+    turn = Math.round(end / frame) * frame
+    goOn(turn - AHEAD_SECONDS, start)
+  })
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { createTestDesktop } from '../../testing/desktop'
+import { TestMedia } from '../../testing/media'
 import { go, type TestCard, testLibrary, testShow } from '../../testing/player'
 
 const SONG = 'a'.repeat(64)
@@ -93,6 +94,29 @@ it('a loop that is switched on while the card sounds takes over at the turn, wit
   expect(deck().audio.src).toBe(`/media/${SONG}?loop=480000-672000`)
   expect(deck().position).toBeCloseTo(12, 0)
   expect(player.store.get().playingIds).toEqual(['song'])
+})
+
+it('a loop takes over at the very frame, though the clock of a media element lags behind now and then', async () => {
+  const { player, deck } = await looping({})
+  await player.open('song')
+  await player.advance(1)
+  const context = player.engine.audioContext!
+  const from = deck().position - context.currentTime
+  const exact = Object.getOwnPropertyDescriptor(TestMedia.prototype, 'currentTime')!
+  const last = { look: 0, lag: 0 }
+  const clock = vi.spyOn(TestMedia.prototype, 'currentTime', 'get').mockImplementation(function (
+    this: TestMedia,
+  ) {
+    const look = context.currentTime
+    if (look !== last.look) last.lag = look > last.look + 0.005 ? 0.002 : 0
+    last.look = look
+    return exact.get!.call(this) - last.lag
+  })
+  player.ops.patchTrack('song', { loop: true })
+  await player.advance(6)
+  clock.mockRestore()
+  const played = from + context.currentTime - 10
+  expect(deck().position).toBeCloseTo(10 + (played % 4), 4)
 })
 
 it('a moved out point ends the running pass, and the next one has the new range', async () => {
