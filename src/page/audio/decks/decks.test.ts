@@ -59,6 +59,22 @@ describe('a sounding card', () => {
     expect(level('a')).toBeCloseTo(0.75, 1)
   })
 
+  it.each([9.5, 9.05])('that goes on %s s into the file never gets louder on its way out', async (from) => {
+    const { play, advance, level } = createTestEngine()
+    const { deck, track } = await play('a', { fadeIn: 0.1, fadeOut: 1 })
+    stopDeckWithFade(deck, track, 0, 'pause', vi.fn())
+    deck.moveTo(from)
+    await advance(0.1)
+    openEnvelope(deck, track)
+    void deck.audio.play()
+    await advance(0.2)
+    const before = level('a')
+    confirmEnvelope(deck, track)
+    await advance(0.01)
+    expect(level('a')).toBeLessThan(before)
+    expect(level('a')).toBeGreaterThan(before / 2)
+  })
+
   it.each([
     ['an out point inside the file', { cueOut: 5 }, 5],
     ['the end of a pass', { loop: true }, 10],

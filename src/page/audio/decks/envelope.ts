@@ -118,22 +118,20 @@ export function openEnvelope(deck: Deck, track: Track): boolean {
 
 /** Plans the envelope again once the decoder moves: it may have woken a moment later than its fade-in. */
 export function confirmEnvelope(deck: Deck, track: Track): void {
-  const fade = deck.fadeIn
-  if (!fade) {
-    scheduleCueEnvelope(deck, track)
+  const { fadeIn: fade, position } = deck
+  const rate = safePlaybackRate(track.playbackRate)
+  const soon = position + RISE_SECONDS * rate
+  if (!fade || soon >= fade.until) {
+    continueCueEnvelope(deck, track)
     return
   }
   const { gain: param, context } = deck.envelope
   const now = heardNow(context)
   cancelRamp(deck, now)
   const left = cueLeft(deck, track)
-  const { rate, position, gain } = left
-  const soon = position + RISE_SECONDS * rate
-  if (soon < fade.until) {
-    const level = (gain * (soon - fade.from)) / (fade.until - fade.from)
-    param.linearRampToValueAtTime(Math.max(0, level), now + RISE_SECONDS)
-  }
-  param.linearRampToValueAtTime(gain, now + Math.max(RISE_SECONDS, (fade.until - position) / rate))
+  const level = (left.gain * (soon - fade.from)) / (fade.until - fade.from)
+  param.linearRampToValueAtTime(Math.max(0, level), now + RISE_SECONDS)
+  param.linearRampToValueAtTime(left.gain, now + (fade.until - position) / rate)
   scheduleTail(param, now, left)
 }
 
