@@ -5,7 +5,7 @@ import type { Track } from '#shared/show/records'
 import { audioNow, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, type Exchange, HAVE_FUTURE_DATA } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
-import { continueCueEnvelope, cueLeft, heardNow } from './envelope'
+import { continueCueEnvelope, cueLeft, heardNow, planPasses } from './envelope'
 import { type LoopRange, sameRange } from './loop-file'
 
 /** The next decoder is started so long before the turn, unheard. */
@@ -115,8 +115,11 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
     last.gate.gain.setValueAtTime(0, turn - frame / 2)
     next.gate.gain.setValueAtTime(1, turn - frame / 2)
     exchange.certain = true
-    // Without the cut that a decoder needs which is turned back.
-    if (!deck.isFadingOut && !deck.stopRequest) continueCueEnvelope(deck, latest())
+    if (!deck.isFadingOut && !deck.stopRequest) {
+      // Without the cut that a decoder needs which is turned back.
+      continueCueEnvelope(deck, latest())
+      planPasses(deck, latest())
+    }
     goOn(turn, take)
   }
   const take = () => {

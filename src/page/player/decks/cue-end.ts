@@ -24,7 +24,7 @@ const CLOSE_RANGE = 0.06
 const CLOSE_POLL_MS = 3
 /** What happens at a turn is prepared so long before it, in real seconds. */
 const TURN_AHEAD = 0.5
-/** The timer looks so long after a turn that the media clock has passed it. */
+/** The timer looks so long after a moment that the media clock has passed it. */
 const TURN_PASSED_MS = 2
 const LOOP_FAILED = '循环重播失败，请检查音频输出'
 
@@ -82,11 +82,8 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
   }
 
   function wakeIn(track: Track, left: number, prepares: boolean): number {
-    if (turnsHere(track)) {
-      const ahead = prepares && left > TURN_AHEAD
-      return ahead ? (left - TURN_AHEAD) * 1000 : left * 1000 + TURN_PASSED_MS
-    }
-    if (prepares && left > TURN_AHEAD) return (left - TURN_AHEAD) * 1000
+    if (prepares && left > TURN_AHEAD) return (left - TURN_AHEAD) * 1000 + TURN_PASSED_MS
+    if (turnsHere(track)) return left * 1000 + TURN_PASSED_MS
     const media = left * safePlaybackRate(deck.audio.playbackRate)
     return media > CLOSE_RANGE ? (media - EARLY_WAKE) * 1000 * (left / media) : CLOSE_POLL_MS
   }

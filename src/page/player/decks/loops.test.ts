@@ -57,9 +57,10 @@ it('a loop turns without the page, and its markers start their cards in every pa
   expect(started).toBe(3)
 })
 
-it('fades belong to each pass', async () => {
-  const { player, levels } = await looping({ loop: true, fadeIn: 1, fadeOut: 1 })
+it.each([true, false])('fades belong to each pass, also when loop is %s at first', async (loop) => {
+  const { player, levels } = await looping({ loop, fadeIn: 1, fadeOut: 1 })
   await player.open('song')
+  player.ops.patchTrack('song', { loop: true })
   const heard = await levels(8.4)
   const at = (seconds: number) => heard[Math.round((seconds - 0.05) / 0.004)]
   expect([at(0.5), at(2), at(3.5), at(4.5), at(6), at(7.5)]).toEqual([
