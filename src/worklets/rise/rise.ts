@@ -19,7 +19,10 @@ export class Rise {
     this.#way = 1
   }
 
-  /** A new number means that the next sound after a silence rises, 0 that none does. The output has to be silent before. */
+  /**
+   * A new number means that the next sound after a silence rises, 0 that none does. The output has to be silent
+   * before. Plain loops: what is thrown away on the audio thread is cleaned up there.
+   */
   process(input: readonly Float32Array[], output: readonly Float32Array[], number: number): void {
     if (input.every(isSilent)) {
       this.rest()
@@ -31,7 +34,7 @@ export class Rise {
     }
     this.#rested = false
     if (this.#way < 1) this.#raise(input, output)
-    else for (const [at, channel] of input.entries()) output[at]?.set(channel)
+    else for (let at = 0; at < input.length; at++) output[at]?.set(input[at]!)
   }
 
   #raise(input: readonly Float32Array[], output: readonly Float32Array[]): void {

@@ -55,7 +55,7 @@ export class Decoder {
     this.#delay = context.createDelay(LONGEST_HELD_SECONDS)
     this.gate = context.createGain()
     try {
-      source.connect(this.#delay).connect(this.gate).connect(into)
+      source.output.connect(this.#delay).connect(this.gate).connect(into)
     } catch (error) {
       this.release()
       this.disconnect()
@@ -164,8 +164,7 @@ export class Decoder {
     const source = this.#source
     if (!source) return
     this.#source = null
-    source.disconnect()
-    disconnectAll([this.#delay, this.gate])
+    disconnectAll([source.output, this.#delay, this.gate])
     // Whoever still asks this decoder must not reach the card that gets the element next.
     this.#audio = this.#host.newMedia()
     returnMediaSource(source)

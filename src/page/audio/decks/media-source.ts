@@ -1,5 +1,5 @@
 import type { AudioHost } from '../../env'
-import { attempt, disconnectAll } from '../graph'
+import { attempt } from '../graph'
 import { setParam } from '../params'
 import { loadWorklet } from '../worklets'
 
@@ -11,37 +11,22 @@ export const loadRise = (context: BaseAudioContext): void => {
   loadWorklet(context, RISE_MODULE).catch(() => {})
 }
 
-/** A media element and its stages in the graph: it has one source for life, in one context. */
+/** A media element and its way into the graph: it has one source for life, in one context. */
 export class MediaSource {
   readonly audio: HTMLAudioElement
+  readonly output: GainNode
   readonly #host: AudioHost
   readonly #source: AudioNode
   #rise: AudioWorkletNode | null = null
   /** Counts the sounds that were to rise. */
   #rises = 0
-  #next: AudioNode | null = null
 
   constructor(host: AudioHost, context: BaseAudioContext, address: string) {
     this.#host = host
     this.audio = host.newMedia(address)
+    this.output = context.createGain()
     this.#source = (context as AudioContext).createMediaElementSource(this.audio)
-  }
-
-  get context(): BaseAudioContext {
-    return this.#source.context
-  }
-
-  /** Answers the next stage. */
-  connect<Next extends AudioNode>(next: Next): Next {
-    this.#next = next
-    if (this.#rise) this.#source.connect(this.#rise).connect(next)
-    else this.#source.connect(next)
-    return next
-  }
-
-  disconnect(): void {
-    this.#next = null
-    disconnectAll(this.#rise ? [this.#source, this.#rise] : [this.#source])
+    this.#source.connect(this.output)
   }
 
   /**
@@ -49,25 +34,22 @@ export class MediaSource {
    * sample. To be switched on in silence.
    */
   setRise(on: boolean): void {
-    if (on && !this.#rise) this.#addRise()
+    if (on && !this.#rise) attempt(() => this.#addRise())
     if (on) this.#rises += 1
     const number = this.#rise?.parameters.get('number')
-    if (number) setParam(number, on ? this.#rises : 0, this.context.currentTime)
+    if (number) setParam(number, on ? this.#rises : 0, this.output.context.currentTime)
   }
 
   #addRise(): void {
-    attempt(() => {
-      const rise = this.#host.newWorklet(this.context, RISE_PROCESSOR, { channelCountMode: 'max' })
-      rise.onprocessorerror = () => this.#reconnect(null)
-      this.#reconnect(rise)
-    })
-  }
-
-  #reconnect(rise: AudioWorkletNode | null): void {
-    const next = this.#next
-    this.disconnect()
+    const rise = this.#host.newWorklet(this.output.context, RISE_PROCESSOR, { channelCountMode: 'max' })
+    rise.onprocessorerror = () => {
+      this.#rise = null
+      this.#source.disconnect()
+      this.#source.connect(this.output)
+    }
     this.#rise = rise
-    if (next) this.connect(next)
+    this.#source.disconnect()
+    this.#source.connect(rise).connect(this.output)
   }
 }
 
@@ -83,9 +65,10 @@ export function takeMediaSource(host: AudioHost, context: BaseAudioContext, addr
   return new MediaSource(host, context, address)
 }
 
-/** For an element without a file, whose source is connected to nothing. */
+/** For an element without a file, whose output is connected to nothing. */
 export function returnMediaSource(source: MediaSource): void {
-  const others = idle.get(source.context)
+  const { context } = source.output
+  const others = idle.get(context)
   if (others) others.push(source)
-  else idle.set(source.context, [source])
+  else idle.set(context, [source])
 }
