@@ -88,10 +88,10 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
     )
 
   /** Right after the audio thread has worked, the media clock lags behind it: the earliest of some looks is right. */
-  const measure = (look: () => number, use: (moment: number) => void, looks = LOOKS, found = turn) => {
-    const earliest = Math.min(found, look())
-    if (looks === 1) use(earliest)
-    else scope.add(deck.timer(LOOK_AGAIN_MS, () => measure(look, use, looks - 1, earliest)))
+  const measure = (look: () => number, use: (moment: number) => void, looks: readonly number[] = []) => {
+    const seen = [...looks, look()]
+    if (seen.length === LOOKS) use(Math.min(...seen))
+    else scope.add(deck.timer(LOOK_AGAIN_MS, () => measure(look, use, seen)))
   }
 
   // In both, the audio clock comes first: it stands still while the position is read.
