@@ -26,12 +26,12 @@ export const damaged = (details?: string) => {
 export async function requireWholeLength(
   path: string,
   size: number,
-  decoded: { seconds: number },
+  seconds: number,
   signal?: AbortSignal,
 ): Promise<void> {
   const declared = await declaredSeconds(path, size, signal)
-  if (declared !== null && declared - decoded.seconds > LENGTH_TOLERANCE_SECONDS) {
-    throw damaged(`${declared} s declared, ${decoded.seconds} s decoded`)
+  if (declared !== null && declared - seconds > LENGTH_TOLERANCE_SECONDS) {
+    throw damaged(`${declared} s declared, ${seconds} s decoded`)
   }
 }
 

@@ -82,7 +82,7 @@ export async function checkStoredAudio(
   const { sampleRate, channels } = decoded
   request.enter('native_validating', { sampleRate, channels })
   if (!isValidResult(decoded)) throw audioError('音频处理组件返回无效数据', 'preparation_unavailable')
-  if (facts === null) await requireWholeLength(path, before.size, { seconds: decoded.duration }, signal)
+  if (facts === null) await requireWholeLength(path, before.size, decoded.duration, signal)
   const flacHeaderCorrection = await holdAgainst(facts, decoded, path, request, tools)
   const after = await mediaStat(path, signal)
   if (!sameFile(fileIdentity(before), after)) {

@@ -201,7 +201,7 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
     const sound = await probeFirstAudio(path, 'mov', probing)
     if (sound.codec !== 'aac') throw audioError('提取后的音频编码不受播放器支持', 'unsupported_audio')
     // Of a WMV file without its end the tool tells no length.
-    if (seconds === 0) await requireWholeLength(video, (await stat(video)).size, sound, signal)
+    if (seconds === 0) await requireWholeLength(video, (await stat(video)).size, sound.seconds, signal)
     else if (seconds - sound.seconds > LENGTH_TOLERANCE_SECONDS) await requireEnd(video, demuxer, probing)
     return { path, fileName: `${basename(source, extension)}.m4a`, cleanup }
   } catch (error) {
