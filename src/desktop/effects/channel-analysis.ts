@@ -1,5 +1,5 @@
 import type { ChannelScanResult } from '#shared/effects/audio-jobs'
-import { audioError } from '../media/jobs/errors'
+import { audioError } from '../jobs/errors'
 
 /** Writes one peak for each channel when the file ends. */
 export const CHANNEL_FILTER = 'astats=measure_perchannel=Peak_level:measure_overall=none'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { audioError } from '../media/jobs/errors'
-import { queuedImportWork } from '../media/jobs/queued-work'
+import { audioError } from '../jobs/errors'
+import { queuedImportWork } from '../jobs/queued-work'
 import { SerialQueue } from '../storage/serial-queue'
 
 const isJobId = (value: unknown): value is string =>

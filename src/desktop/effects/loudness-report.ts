@@ -1,5 +1,5 @@
 import type { LoudnessMeasurement } from '#shared/effects/audio-jobs'
-import { audioError } from '../media/jobs/errors'
+import { audioError } from '../jobs/errors'
 
 /** Measures by EBU R128; a mono file counts as it sounds, from both sides. */
 export const measuring = (chain: string): string =>

@@ -1,6 +1,6 @@
 import type { PitchCopyOptions } from '#shared/effects/audio-jobs'
 import { isRecord } from '#shared/values'
-import { audioError } from '../media/jobs/errors'
+import { audioError } from '../jobs/errors'
 
 const RATE = 48_000
 

@@ -2,9 +2,9 @@ import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import { isMediaId } from '#shared/identifiers'
+import { abortable } from '../jobs/cancellation'
+import { audioError } from '../jobs/errors'
 import { identityText } from '../media/file-identity'
-import { abortable } from '../media/jobs/cancellation'
-import { audioError } from '../media/jobs/errors'
 import type { StoredMedia } from '../media/store/records'
 
 /** A stored file that is worked on, as it was when the work began. */

@@ -1,8 +1,8 @@
-import { audioInputArgs } from '../media/jobs/audio-input'
-import { audioError } from '../media/jobs/errors'
-import { toldNoRoom } from '../media/jobs/output-room'
-import { OutputTail } from '../media/jobs/output-tail'
-import { startAudioProcess } from '../media/jobs/tool-process'
+import { audioInputArgs } from '../jobs/audio-input'
+import { audioError } from '../jobs/errors'
+import { toldNoRoom } from '../jobs/output-room'
+import { OutputTail } from '../jobs/output-tail'
+import { startAudioProcess } from '../jobs/tool-process'
 import { DISK_FULL } from '../storage/write-failure'
 
 const LIMIT_MS = 30 * 60_000

@@ -1,6 +1,6 @@
+import type { AudioPreparationQueue } from '../jobs/preparation-queue'
 import type { Log } from '../storage/state-storage'
 import type { ImportTimings } from './import/timing-record'
-import type { AudioPreparationQueue } from './jobs/preparation-queue'
 import type { MediaStore } from './store/media-store'
 
 /** What every part of the media library works with. */

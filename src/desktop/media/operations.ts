@@ -7,13 +7,13 @@ import type { AssetAnswer, TimingExport } from '#shared/media/records'
 import type { Operations } from '../bridge/gate'
 import type { DesktopContext } from '../context'
 import type { HostWindow } from '../host/host'
+import { audioError } from '../jobs/errors'
 import { errorCode } from '../storage/files'
 import { t } from '../text/localization'
 import { readCachedWaveform } from './checks/media-status'
 import { inspectSampleRate } from './checks/sample-rate'
 import { importOperations, inSession } from './import/operations'
 import { noTrace, type Trace } from './import/timing-record'
-import { audioError } from './jobs/errors'
 
 type Context = Pick<DesktopContext, 'host' | 'emit' | 'log' | 'media' | 'importLocations' | 'restartGate'>
 

@@ -1,6 +1,6 @@
 import type { SongTags } from '#shared/lyrics/online'
-import { audioInputArgs } from '../../media/jobs/audio-input'
-import { startAudioProcess } from '../../media/jobs/tool-process'
+import { audioInputArgs } from '../../jobs/audio-input'
+import { startAudioProcess } from '../../jobs/tool-process'
 
 const LIMIT_MS = 2600
 const MAX_OUTPUT = 65_536

@@ -1,5 +1,5 @@
+import { audioError } from '../../jobs/errors'
 import { FLAC_HEAD_BYTES, type FlacFacts, hasMd5, readFlacFacts } from '../flac/stream-info'
-import { audioError } from '../jobs/errors'
 import type { CheckNote } from '../store/records'
 import type { AudioDecodeResult } from './analyser'
 import { id3Length } from './id3-tag'

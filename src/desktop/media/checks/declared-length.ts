@@ -1,5 +1,5 @@
-import { isCanceled } from '../jobs/cancellation'
-import { audioError } from '../jobs/errors'
+import { isCanceled } from '../../jobs/cancellation'
+import { audioError } from '../../jobs/errors'
 import { appleSeconds } from './apple-length'
 import { asfSeconds } from './asf-length'
 import { mp4Seconds } from './mp4-length'

@@ -3,11 +3,11 @@ import {
   validWaveformDetail,
   type WaveformDetail,
 } from '#shared/media/waveform-detail'
+import { isCanceled, throwIfAborted } from '../../jobs/cancellation'
+import { audioError } from '../../jobs/errors'
 import { fileIdentity, sameFile } from '../file-identity'
 import { incompleteFlac } from '../flac/overstated'
 import type { FlacFacts } from '../flac/stream-info'
-import { isCanceled, throwIfAborted } from '../jobs/cancellation'
-import { audioError } from '../jobs/errors'
 import {
   type AudioVerification,
   type CheckNote,

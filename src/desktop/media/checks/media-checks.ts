@@ -5,12 +5,12 @@ import {
   validWaveformDetail,
   type WaveformDetail,
 } from '#shared/media/waveform-detail'
+import { anySignal, throwIfAborted } from '../../jobs/cancellation'
+import { audioError } from '../../jobs/errors'
+import { deferredError } from '../../jobs/preparation-queue'
 import { t } from '../../text/localization'
 import { fileIdentity, sameFile } from '../file-identity'
 import { verifyShortFlac } from '../flac/short-flac'
-import { anySignal, throwIfAborted } from '../jobs/cancellation'
-import { audioError } from '../jobs/errors'
-import { deferredError } from '../jobs/preparation-queue'
 import type { MediaTools } from '../media-tools'
 import { FineWaveformCache } from '../store/fine-waveforms'
 import { hashImportFile } from '../store/import-files'

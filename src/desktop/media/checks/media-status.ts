@@ -2,10 +2,10 @@ import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import { validWaveformDetail, WAVEFORM_OVERVIEW_VALUES } from '#shared/media/waveform-detail'
+import { abortable, isCanceled, throwIfAborted } from '../../jobs/cancellation'
+import { audioError } from '../../jobs/errors'
 import { errorCode } from '../../storage/files'
 import { sameFile } from '../file-identity'
-import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
-import { audioError } from '../jobs/errors'
 import { type AudioVerification, type StoredMedia, VERIFICATION_VERSION } from '../store/records'
 
 export const missingMedia = () => audioError('素材文件未连接，请重新导入', 'missing_media')

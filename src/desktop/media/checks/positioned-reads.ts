@@ -1,5 +1,5 @@
 import { type FileHandle, open } from 'node:fs/promises'
-import { abortable, throwIfAborted } from '../jobs/cancellation'
+import { abortable, throwIfAborted } from '../../jobs/cancellation'
 
 /** Reads single ranges of a file, without ever waiting longer than its caller. */
 export interface RangeReader {

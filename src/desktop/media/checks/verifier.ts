@@ -1,6 +1,6 @@
 import { isAbsolute } from 'node:path'
-import { abortError, throwIfAborted } from '../jobs/cancellation'
-import { RequestKeys } from '../jobs/request-keys'
+import { abortError, throwIfAborted } from '../../jobs/cancellation'
+import { RequestKeys } from '../../jobs/request-keys'
 import type { StoredMedia } from '../store/records'
 import { type AudioCheckOptions, AudioCheckRequest } from './check-request'
 import { type AudioCheckResult, type CheckTools, checkStoredAudio } from './full-check'

@@ -1,4 +1,4 @@
-import { audioError } from '../jobs/errors'
+import { audioError } from '../../jobs/errors'
 import type { CheckNote } from '../store/records'
 import type { WavFacts } from './container-facts'
 import type { RangeReader } from './positioned-reads'

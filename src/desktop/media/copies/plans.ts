@@ -1,7 +1,7 @@
 import { basename, extname } from 'node:path'
+import type { WorkFile } from '../../jobs/work-folders'
 import { identityText } from '../file-identity'
 import { verifiedFlacForPlayback } from '../flac/verified-copy'
-import type { WorkFile } from '../jobs/work-folders'
 import type { AudioVerification, MediaEntry, StoredMedia } from '../store/records'
 import {
   convertForPlayback,

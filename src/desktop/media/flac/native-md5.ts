@@ -1,9 +1,9 @@
+import { audioInputArgs } from '../../jobs/audio-input'
+import { throwIfAborted } from '../../jobs/cancellation'
+import { audioError } from '../../jobs/errors'
+import { startAudioProcess } from '../../jobs/tool-process'
 import { openMd5, type PcmIntegrity } from '../checks/pcm-peaks'
 import { type WavFormat, WavStream } from '../checks/wav-stream'
-import { audioInputArgs } from '../jobs/audio-input'
-import { throwIfAborted } from '../jobs/cancellation'
-import { audioError } from '../jobs/errors'
-import { startAudioProcess } from '../jobs/tool-process'
 import type { FlacFacts } from './stream-info'
 
 const TIME_LIMIT_MS = 30 * 60_000

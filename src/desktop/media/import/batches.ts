@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import type { AudioImportResult } from '#shared/media/records'
-import { abortable } from '../jobs/cancellation'
-import { audioError } from '../jobs/errors'
+import { abortable } from '../../jobs/cancellation'
+import { audioError } from '../../jobs/errors'
 import type { Discovery } from './discovery'
 import type { ReportProgress } from './progress'
 

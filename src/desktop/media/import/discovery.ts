@@ -4,9 +4,9 @@ import { basename, extname, isAbsolute, join } from 'node:path'
 import { INPUT_EXTENSIONS, MAX_IMPORT_COUNT } from '#shared/media/formats'
 import type { AudioImportError } from '#shared/media/records'
 import { cueNameCollator } from '#shared/text/collator'
+import { abortable, throwIfAborted } from '../../jobs/cancellation'
 import type { Log } from '../../storage/state-storage'
 import { t } from '../../text/localization'
-import { abortable, throwIfAborted } from '../jobs/cancellation'
 
 const MAX_DEPTH = 32
 

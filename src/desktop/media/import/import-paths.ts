@@ -8,11 +8,11 @@ import type {
   AudioImportStage,
   ImportedMedia,
 } from '#shared/media/records'
+import { abortable, isCanceled, throwIfAborted } from '../../jobs/cancellation'
+import { untilToolGone } from '../../jobs/errors'
+import { queuedImportWork } from '../../jobs/queued-work'
 import { DISK_FULL, isDiskFull } from '../../storage/write-failure'
 import { t } from '../../text/localization'
-import { abortable, isCanceled, throwIfAborted } from '../jobs/cancellation'
-import { untilToolGone } from '../jobs/errors'
-import { queuedImportWork } from '../jobs/queued-work'
 import type { MediaTools } from '../media-tools'
 import { importedMedia } from '../store/entries'
 import type { MediaEntry } from '../store/records'

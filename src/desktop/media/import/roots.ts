@@ -2,7 +2,7 @@ import type { Stats } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { INPUT_EXTENSIONS, MAX_IMPORT_COUNT } from '#shared/media/formats'
-import { abortable, throwIfAborted } from '../jobs/cancellation'
+import { abortable, throwIfAborted } from '../../jobs/cancellation'
 import { extensionOf } from './discovery'
 
 export interface ImportRoot {

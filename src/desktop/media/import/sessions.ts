@@ -1,10 +1,10 @@
 import { setMaxListeners } from 'node:events'
 import { isRequestId } from '#shared/identifiers'
 import type { ImportSessionCancel, ImportSessionFinish, ImportSessionStart } from '#shared/media/records'
+import { abortError } from '../../jobs/cancellation'
+import { audioError } from '../../jobs/errors'
+import { settledWithin } from '../../jobs/settled-within'
 import { t } from '../../text/localization'
-import { abortError } from '../jobs/cancellation'
-import { audioError } from '../jobs/errors'
-import { settledWithin } from '../jobs/settled-within'
 
 /** A little longer than a killed tool gets to exit. */
 const SETTLE_MS = 2000

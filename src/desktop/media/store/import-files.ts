@@ -2,10 +2,10 @@ import { createHash, randomUUID } from 'node:crypto'
 import type { Stats } from 'node:fs'
 import { type FileHandle, open, readdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { abortable, throwIfAborted } from '../../jobs/cancellation'
+import { audioError } from '../../jobs/errors'
 import { errorCode } from '../../storage/files'
 import { requireDiskSpace } from '../../system/disk-budget'
-import { abortable, throwIfAborted } from '../jobs/cancellation'
-import { audioError } from '../jobs/errors'
 
 const CHUNK_BYTES = 1024 * 1024
 const TEMPORARY = /^\.import-[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}\.part$/

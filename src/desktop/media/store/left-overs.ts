@@ -1,8 +1,8 @@
 import { lstat, readdir, rm, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { endAudioWriters, OWNER_MARKER } from '../../jobs/work-folders'
 import { isMissing } from '../../storage/files'
 import type { Log } from '../../storage/state-storage'
-import { endAudioWriters, OWNER_MARKER } from '../jobs/work-folders'
 
 const UUID = '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}'
 const RECEIVED_PART = /^[0-9a-f]{64}-[0-9a-f-]{36}\.part$/

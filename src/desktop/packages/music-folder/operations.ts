@@ -1,7 +1,7 @@
 import { isRecord } from '#shared/values'
 import type { Operations } from '../../bridge/gate'
 import type { DesktopContext } from '../../context'
-import { queuedImportWork } from '../../media/jobs/queued-work'
+import { queuedImportWork } from '../../jobs/queued-work'
 import { t } from '../../text/localization'
 import { requireProjects } from '../export/operations'
 import { showPackageReporter } from '../transfers/progress'

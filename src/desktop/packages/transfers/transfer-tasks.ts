@@ -1,7 +1,7 @@
 import { isRequestId } from '#shared/identifiers'
 import type { TransferCancel } from '#shared/packages/records'
 import type { PageId } from '../../host/host'
-import { settledWithin } from '../../media/jobs/settled-within'
+import { settledWithin } from '../../jobs/settled-within'
 import { t } from '../../text/localization'
 import { checkTransfer } from './cancellation'
 

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
+import { ask, runPowerShell } from '../../../system/system-programs'
 import type { OpenDialog, SaveDialog } from '../../host'
 import type { Session } from '../browser/connection'
-import { ask, runPowerShell } from '../system/system-programs'
 
 export interface Chooser {
   program: string
@@ -105,7 +105,7 @@ function windowsForm(purpose: Purpose, { title = '', defaultPath = '', filters =
 /** Null when the operator chose nothing, or when the dialog was taken away by `leaving`. */
 export async function choosePlace({ program, args }: Chooser, leaving: AbortSignal): Promise<string | null> {
   try {
-    return (await ask(program, args, 0, leaving)) || null
+    return (await ask(program, args, { limitMs: 0, signal: leaving })) || null
   } catch (error) {
     if (leaving.aborted || wasDismissed(program, error as Error & { code?: unknown })) return null
     throw error

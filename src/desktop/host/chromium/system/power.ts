@@ -1,8 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { keepRunning, runPowerShell } from '../../../system/system-programs'
 import { Emitter } from '../../events'
 import type { HostPower, PowerBlocker } from '../../host'
 import type { ScreenWake } from './screen-wake'
-import { keepRunning, runPowerShell } from './system-programs'
 
 type Kind = Parameters<HostPower['block']>[0]
 

@@ -1,4 +1,4 @@
-import { diskBudget, noDiskSpace, requireDiskSpace } from '../../system/disk-budget'
+import { diskBudget, noDiskSpace, requireDiskSpace } from '../system/disk-budget'
 
 /** A tool may run a little over its limit before it stops, which shows that the file is too large. */
 const MARGIN = 65_536

@@ -1,6 +1,6 @@
 import { type AudioFailure, MEDIA_ERROR_CODES, type MediaErrorCode } from '#shared/media/records'
-import { errorCode } from '../../storage/files'
-import { t } from '../../text/localization'
+import { errorCode } from '../storage/files'
+import { t } from '../text/localization'
 
 /** What can be wrong with a job; only the codes of `MEDIA_ERROR_CODES` reach the page as they are. */
 export type JobErrorCode =

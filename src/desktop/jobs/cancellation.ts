@@ -1,4 +1,4 @@
-import { errorCode } from '../../storage/files'
+import { errorCode } from '../storage/files'
 import { MediaError } from './errors'
 
 /** One error for every cancelled media job, whatever it did. */

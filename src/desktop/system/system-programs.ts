@@ -1,16 +1,30 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process'
 
+interface Asking {
+  /** 0 waits for as long as it takes. */
+  limitMs?: number
+  signal?: AbortSignal
+  /** What the program reads. */
+  input?: string
+  environment?: NodeJS.ProcessEnv
+  /** In bytes; a program that says more has failed. */
+  largestOutput?: number
+}
+
 /** The answer of a short system program, without white space at its ends; rejects when it fails. */
 export function ask(
   program: string,
   args: readonly string[],
-  limitMs = 10_000,
-  signal?: AbortSignal,
+  { limitMs = 10_000, signal, input, environment, largestOutput = 1024 * 1024 }: Asking = {},
 ): Promise<string> {
   return new Promise((resolve, reject) => {
-    execFile(program, args, { timeout: limitMs, maxBuffer: 1024 * 1024, signal }, (error, output) =>
+    const limits = { timeout: limitMs, maxBuffer: largestOutput, signal, env: environment }
+    const child = execFile(program, args, limits, (error, output) =>
       error ? reject(error) : resolve(output.trim()),
     )
+    // A program that ends before it has read everything breaks the pipe; its answer tells enough.
+    child.stdin?.on('error', () => {})
+    child.stdin?.end(input)
   })
 }
 

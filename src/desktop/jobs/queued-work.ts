@@ -1,4 +1,4 @@
-import type { SerialQueue } from '../../storage/serial-queue'
+import type { SerialQueue } from '../storage/serial-queue'
 import { abortError } from './cancellation'
 
 /** A step of the queue that is dropped when the signal fires before its turn comes. */
