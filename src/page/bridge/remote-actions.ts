@@ -1,6 +1,7 @@
 import { relays } from '#shared/bridge/table'
 import type { PageLink } from '#shared/host/page-link'
 import type { RemoteActionDispatch, RemoteActionResult } from '#shared/remote/bridge'
+import type { RemoteAction } from '#shared/remote/records'
 import { failureText } from '#shared/text/failure-text'
 import { isRecord } from '#shared/values'
 
@@ -12,7 +13,7 @@ function readDispatch(value: unknown): RemoteActionDispatch | null {
 
 /** An action is claimed before it runs, since it may have waited while it ran out; its outcome is always told. */
 export function receiveRemoteActions(link: PageLink, wallClock: () => number) {
-  return (handler: (action: unknown) => unknown): (() => void) => {
+  return (handler: (action: RemoteAction) => unknown): (() => void) => {
     if (typeof handler !== 'function') throw new TypeError('远程控制处理器无效')
     return link.on(relays.action.channel, async (value) => {
       const dispatch = readDispatch(value)

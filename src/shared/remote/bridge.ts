@@ -1,11 +1,12 @@
 import { event, local, request } from '#shared/bridge/kinds'
 import { isRecord } from '#shared/values'
+import type { PhoneMonitorSnapshot, PublishedState, RemoteAction, RemoteStatus } from './records'
 
 export interface RemoteActionDispatch {
   dispatchId: string
   /** Milliseconds since the epoch. */
   expiresAt: number
-  action: unknown
+  action: RemoteAction
 }
 
 /** What a phone is told of its action. */
@@ -21,14 +22,14 @@ function readActivity(value: unknown): [Activity] {
 
 export const remoteBridge = {
   ombrixProRemote: {
-    start: request<(options?: { internet?: boolean; renew?: boolean }) => unknown>('pro-remote:start', {
+    start: request<(options?: { internet?: boolean; renew?: boolean }) => RemoteStatus>('pro-remote:start', {
       send: (options) => [{ internet: options?.internet === true, renew: options?.renew === true }],
       restart: 'start',
     }),
-    stop: request<() => unknown>('pro-remote:stop'),
-    getStatus: request<() => unknown>('pro-remote:status'),
-    publishState: request<(state: unknown) => unknown>('pro-remote:state'),
-    publishMonitor: request<(frame: unknown) => unknown>('pro-remote:monitor'),
+    stop: request<() => RemoteStatus>('pro-remote:stop'),
+    getStatus: request<() => RemoteStatus>('pro-remote:status'),
+    publishState: request<(state: PublishedState) => { ok: true }>('pro-remote:state'),
+    publishMonitor: request<(frame: PhoneMonitorSnapshot) => { ok: boolean }>('pro-remote:monitor'),
     onMonitorInterest: event<(interest: Activity) => void>('pro-remote:monitor-interest', {
       needsFunction: '监控处理器无效',
       receive: readActivity,
@@ -38,7 +39,7 @@ export const remoteBridge = {
       receive: readActivity,
     }),
     /** The phone learns how each action ended, whatever the handler does. */
-    onAction: local<(handler: (action: unknown) => unknown) => () => void>(),
+    onAction: local<(handler: (action: RemoteAction) => unknown) => () => void>(),
   },
   relays: {
     action: event<(dispatch: RemoteActionDispatch) => void>('pro-remote:action'),
