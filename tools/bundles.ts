@@ -3,6 +3,7 @@ import { basename, join } from 'node:path'
 import react from '@vitejs/plugin-react'
 import type { InlineConfig } from 'vite'
 import { documentNames, fonts } from './page-plugins'
+import { phoneScripts } from './phone-scripts'
 
 /** One run of the bundler: a folder of the build, and what goes into it. */
 export interface Bundle {
@@ -10,7 +11,7 @@ export interface Bundle {
   config: InlineConfig
 }
 
-/** What the program consists of, below the build folder: "client" is served to the page, the rest is not. */
+/** What the program consists of, below the build folder: "client" is served to the page, "phone" to phones, the rest to nobody. */
 export function bundles(root: string): Bundle[] {
   const source = (path: string) => join(root, 'src', path)
   const worklets = readdirSync(source('worklets')).filter((name) => name.endsWith('-worklet.ts'))
@@ -33,6 +34,7 @@ export function bundles(root: string): Bundle[] {
     ...worklets.flatMap((name) =>
       script(name, source(`worklets/${name}`), `client/${workletAddress(name.replace(/\.ts$/, '.js'))}`),
     ),
+    ...phoneScripts(source).flatMap(({ name, entry, output, config }) => single(name, entry, output, config)),
   ]
 }
 

@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { root } from './places.mjs'
 import { runTool } from './set-up.mjs'
 
-const ROOMS = ['src/shared', 'src/desktop', 'src/page', 'src/worklets', '.']
+const ROOMS = ['src/shared', 'src/desktop', 'src/page', 'src/phone', 'src/worklets', '.']
 const bin = (name) => join(root, 'node_modules', name)
 
 const PARTS = {
