@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { startArguments } from '#shared/bridge/start-arguments'
 import { BRIDGE } from '#shared/bridge/table'
 import { normalizeUiPreferences } from '#shared/preferences/ui-preferences'
+import type { SyncFrameEnvelope } from '#shared/sync/frames'
 import { createJoinedBridge } from './joined'
 
 const settled = () => new Promise((resolve) => setImmediate(resolve))
@@ -94,7 +95,7 @@ describe('events', () => {
     const { bridge, emit, asked } = createJoinedBridge({ 'relays.claimFrame': () => claim })
     const handler = vi.fn()
     const stop = bridge.ombrixProSync.onFrame(handler)
-    const frame = { generation: 1, receivedAt: 2, globalStopRevision: 3 }
+    const frame = { generation: 1, receivedAt: 2, globalStopRevision: 3 } as SyncFrameEnvelope
     emit('ombrixProSync.onFrame', frame)
     await settled()
     claim = Promise.resolve(true)

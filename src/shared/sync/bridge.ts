@@ -1,32 +1,12 @@
 import { event, request } from '#shared/bridge/kinds'
+import type { SyncContentSnapshot, SyncReceivedContent, SyncSelectionNotice } from './content'
+import type { SyncFrame, SyncFrameEnvelope } from './frames'
+import type { GlobalStop, SyncStart, SyncStatus, SyncStopAll } from './records'
 
-/** A frame of the show that this computer follows. */
-export interface SyncFrameEvent {
-  generation: number
-  receivedAt: number
-  globalStopRevision?: number
-  [field: string]: unknown
-}
-
-export interface SyncContentEvent {
-  generation: number
-  value: { manifest: { revision: number; fingerprint: string }; [field: string]: unknown }
-}
-
-export interface SyncStopEvent {
-  generation: number
-  value: { revision: number; [field: string]: unknown }
-}
-
-export interface SyncStart {
-  role: 'host' | 'follower'
-  fingerprint?: string
-  name?: string
-  host?: string
-  code?: string
-  deviceId?: string
-  globalStopRevision?: number
-  sourceId?: string
+/** What reaches the page only while the session that sent it is still the one that runs. */
+interface OfSession<Value> {
+  readonly generation: number
+  readonly value: Value
 }
 
 const relays = {
@@ -43,19 +23,20 @@ const relays = {
 
 export const syncBridge = {
   ombrixProSync: {
-    status: request<() => unknown>('pro-sync:status'),
-    configure: request<(options: { enabled?: boolean; deviceName?: string }) => unknown>(
+    status: request<() => SyncStatus>('pro-sync:status'),
+    configure: request<(options: { enabled?: boolean; deviceName?: string }) => SyncStatus>(
       'pro-sync:configure',
       {
         send: (options) => [{ enabled: options?.enabled, deviceName: options?.deviceName }],
         restart: 'start',
       },
     ),
-    refreshDiscovery: request<() => unknown>('pro-sync:refresh-discovery'),
-    checkLan: request<(peer: { host?: string; deviceId?: string }) => unknown>('pro-sync:check-lan', {
+    refreshDiscovery: request<() => SyncStatus>('pro-sync:refresh-discovery'),
+    /** Tries the way to a host; without one, a host tries its own service. */
+    checkLan: request<(peer?: { host?: string; deviceId?: string }) => SyncStatus>('pro-sync:check-lan', {
       send: (peer) => [{ host: peer?.host, deviceId: peer?.deviceId }],
     }),
-    start: request<(options: SyncStart) => unknown>('pro-sync:start', {
+    start: request<(options: SyncStart) => SyncStatus>('pro-sync:start', {
       send: (options) => [
         {
           role: options?.role,
@@ -70,53 +51,59 @@ export const syncBridge = {
       ],
       restart: 'start',
     }),
-    stop: request<() => unknown>('pro-sync:stop'),
-    publish: request<(frame: unknown) => unknown>('pro-sync:publish', { restart: 'start' }),
-    setContent: request<(snapshot: unknown) => unknown>('pro-sync:set-content', { restart: 'start' }),
-    acceptContent: request<() => unknown>('pro-sync:accept-content', { restart: 'start' }),
-    contentApplied: request<(applied: { revision: number; fingerprint: string; error?: boolean }) => unknown>(
-      'pro-sync:content-applied',
-      {
-        send: (applied) => [
-          {
-            revision: applied?.revision,
-            fingerprint: applied?.fingerprint,
-            error: applied?.error === true,
-          },
-        ],
-      },
+    stop: request<() => SyncStatus>('pro-sync:stop'),
+    /** False: the frame is of another show, or nobody could take it. */
+    publish: request<(frame: SyncFrame) => boolean>('pro-sync:publish', { restart: 'start' }),
+    setContent: request<(content: SyncContentSnapshot | SyncSelectionNotice) => SyncStatus>(
+      'pro-sync:set-content',
+      { restart: 'start' },
     ),
-    publishStopAll: request<(stop: unknown) => unknown>('pro-sync:publish-stop-all'),
+    acceptContent: request<() => SyncStatus>('pro-sync:accept-content', { restart: 'start' }),
+    contentApplied: request<
+      (applied: { revision: number; fingerprint: string; error?: boolean }) => SyncStatus
+    >('pro-sync:content-applied', {
+      send: (applied) => [
+        {
+          revision: applied?.revision,
+          fingerprint: applied?.fingerprint,
+          error: applied?.error === true,
+        },
+      ],
+    }),
+    publishStopAll: request<(stop: GlobalStop) => void>('pro-sync:publish-stop-all'),
     acknowledgeSettings: request<(revision: number) => void>('pro-sync:acknowledge-settings'),
-    onStatus: event<(status: unknown) => void>('pro-sync:status-changed'),
-    onFrame: event<(frame: SyncFrameEvent) => unknown>('pro-sync:frame', {
+    onStatus: event<(status: SyncStatus) => void>('pro-sync:status-changed'),
+    onFrame: event<(frame: SyncFrameEnvelope) => unknown>('pro-sync:frame', {
       claim: {
         channel: relays.claimFrame.channel,
         read: (sent) => {
-          const frame = sent as SyncFrameEvent | null | undefined
+          const frame = sent as SyncFrameEnvelope | null | undefined
           if (!frame) return null
           return { args: [frame.generation, frame.receivedAt, frame.globalStopRevision], value: frame }
         },
       },
     }),
-    onContent: event<(content: SyncContentEvent['value']) => unknown, SyncContentEvent>('pro-sync:content', {
-      claim: {
-        channel: relays.claimContent.channel,
-        read: (sent) => {
-          const { generation, value } = (sent ?? {}) as Partial<SyncContentEvent>
-          if (!value) return null
-          return {
-            args: [generation, value.manifest?.revision, value.manifest?.fingerprint],
-            value,
-          }
+    onContent: event<(content: SyncReceivedContent) => unknown, OfSession<SyncReceivedContent>>(
+      'pro-sync:content',
+      {
+        claim: {
+          channel: relays.claimContent.channel,
+          read: (sent) => {
+            const { generation, value } = (sent ?? {}) as Partial<OfSession<SyncReceivedContent>>
+            if (!value) return null
+            return {
+              args: [generation, value.manifest?.revision, value.manifest?.fingerprint],
+              value,
+            }
+          },
         },
       },
-    }),
-    onStopAll: event<(stop: SyncStopEvent['value']) => unknown, SyncStopEvent>('pro-sync:stop-all', {
+    ),
+    onStopAll: event<(stop: SyncStopAll) => unknown, OfSession<SyncStopAll>>('pro-sync:stop-all', {
       claim: {
         channel: relays.claimStopAll.channel,
         read: (sent) => {
-          const { generation, value } = (sent ?? {}) as Partial<SyncStopEvent>
+          const { generation, value } = (sent ?? {}) as Partial<OfSession<SyncStopAll>>
           return value ? { args: [generation, value.revision], value } : null
         },
       },
