@@ -1,5 +1,6 @@
 import audio from './english/audio.json'
 import common from './english/common.json'
+import control from './english/control.json'
 import controls from './english/controls.json'
 import diagnostics from './english/diagnostics.json'
 import editing from './english/editing.json'
@@ -27,6 +28,7 @@ import windows from './english/windows.json'
 const subjects: Record<string, string>[] = [
   common,
   audio,
+  control,
   controls,
   diagnostics,
   editing,

@@ -1,0 +1,140 @@
+// @vitest-environment jsdom
+
+import { expect, test } from 'vitest'
+import type { MidiAction } from '#shared/control/actions'
+import type { MidiCommand } from '#shared/control/trigger'
+import { observable } from '#shared/observable'
+import { createTestMidi } from '../testing/midi'
+import { go } from '../testing/player'
+import { createControl } from './control'
+
+const NOTE = (note: number, velocity = 100) => [0x90, note, velocity] as const
+const KNOB = (value: number) => [0xb0, 7, value] as const
+
+/** Control in a running program, switched on, with the actions that it fired. */
+async function start(...plugged: string[]) {
+  const midi = createTestMidi(...plugged)
+  const player = await go()
+  const fired: MidiAction[] = []
+  const control = createControl(player, {
+    midi: midi.host,
+    run: ({ action }: MidiCommand) => fired.push(action),
+  })
+  await player.advance(0.1)
+  await control.enable(true)
+  const learn = (action: MidiAction, name: string, ...bytes: number[]) => {
+    control.learn(action)
+    midi.send(name, ...bytes)
+  }
+  return { midi, player, control, fired, learn }
+}
+
+test('what is learned fires with its next press, and takes action and control from earlier bindings', async () => {
+  const { midi, control, fired, learn } = await start('pads')
+  learn('play', 'pads', ...KNOB(127))
+  midi.send('pads', ...KNOB(127))
+  // The pad is still down: its release must not be learned.
+  learn('stop', 'pads', ...KNOB(0))
+  expect([control.learning.get(), fired]).toEqual(['stop', []])
+  midi.send('pads', ...NOTE(60))
+  midi.send('pads', ...NOTE(60, 0))
+  midi.send('pads', ...KNOB(127))
+  midi.send('pads', ...NOTE(60))
+  expect([control.learning.get(), fired]).toEqual([null, ['play', 'stop']])
+  learn('next', 'pads', ...NOTE(60, 0))
+  expect(control.lastMessage.get()).toBe('CH 1 · Note 60 · 0')
+  midi.send('pads', ...NOTE(60))
+  expect(control.settings.get().value.bindings.map(({ action }) => action)).toEqual(['play', 'next'])
+
+  learn('volume', 'pads', ...NOTE(1))
+  control.change({ volumeMode: 'relative-binary-offset' })
+  midi.send('pads', 0xe0, 0, 64)
+  expect(control.settings.get().value).toMatchObject({ volumeMode: 'absolute' })
+})
+
+test('plugging devices in and out takes neither the pads nor a held button away', async () => {
+  const { midi, control, fired, learn } = await start('Midi Through Port-0', 'pads')
+  expect(control.chosen.get()?.name).toBe('pads')
+  learn('play', 'pads', ...NOTE(60))
+  midi.send('pads', ...NOTE(60, 0))
+  midi.send('pads', ...NOTE(60))
+  midi.plug('an earlier device')
+  midi.unplug('Midi Through Port-0')
+  midi.send('pads', ...NOTE(60))
+  midi.send('an earlier device', ...NOTE(60))
+  expect([control.chosen.get()?.name, fired]).toEqual(['pads', ['play']])
+
+  midi.unplug('an earlier device')
+  midi.plug('Midi Through Port-0')
+  midi.unplug('pads')
+  expect(control.chosen.get()?.name).toBe('Midi Through Port-0')
+  midi.plug('pads')
+  midi.send('pads', ...NOTE(60))
+  expect(fired).toEqual(['play', 'play'])
+
+  midi.plug('desk')
+  control.change({ midiInputId: 'id of desk' })
+  midi.send('pads', ...NOTE(60, 0))
+  midi.send('desk', ...NOTE(60))
+  expect(fired).toHaveLength(3)
+  midi.unplug('desk')
+  expect([control.chosen.get(), control.inputs.get().map(({ name }) => name)]).toEqual([
+    null,
+    ['Midi Through Port-0', 'pads'],
+  ])
+})
+
+test('timecode hears the input without MIDI control, and locks its own fields', async () => {
+  const { midi, control, fired, learn } = await start('pads')
+  learn('play', 'pads', ...NOTE(60))
+  await control.enable(false)
+  const heard: number[] = []
+  const stop = control.hearFirst(({ bytes }) => heard.push(bytes[0]!))
+  midi.send('pads', 0xf1, 0x12)
+  midi.send('pads', ...NOTE(60, 0))
+  midi.send('pads', ...NOTE(60))
+  stop()
+  midi.send('pads', 0xf1, 0x12)
+  expect([heard, fired]).toEqual([[0xf1, 0x90, 0x90], []])
+
+  const value = () => control.settings.get().value
+  const running = observable(true)
+  const unlock = control.lockWhile(running)
+  control.change({ bindings: [], fps: 30 })
+  expect(value()).toMatchObject({ fps: 25, bindings: [{ action: 'play' }] })
+  control.change({ lossBehavior: 'pause', stopOnLoss: true })
+  control.change({ timecodeEnabled: true, fps: 30 })
+  expect(value()).toMatchObject({ fps: 25, lossBehavior: 'pause', timecodeEnabled: true })
+  running.set(false)
+  control.change({ fps: 30 })
+  expect([value().fps, control.locked.get()]).toEqual([30, false])
+  unlock()
+})
+
+test('a system without MIDI says so, and settings come back with the next start but for the switch', async () => {
+  const player = await go()
+  const midi = createTestMidi('pads')
+  let works = false
+  const host = () => (works ? midi.host() : Promise.reject(new Error('no sequencer')))
+  const open = async () => {
+    const control = createControl(player, { midi: host, run: () => {} })
+    await player.advance(0.1)
+    return control
+  }
+  const control = await open()
+  await control.enable(true)
+  expect([control.enabled.get(), control.error.get()]).toEqual([false, 'MIDI 连接失败：no sequencer'])
+  works = true
+  const late = control.enable(true)
+  await control.enable(false)
+  await late
+  expect([control.enabled.get(), control.error.get()]).toEqual([false, ''])
+
+  await control.enable(true)
+  control.learn('duck')
+  midi.send('pads', ...NOTE(60))
+  await player.advance(1)
+  const again = await open()
+  expect(again.settings.get().value.bindings).toEqual(control.settings.get().value.bindings)
+  expect([again.enabled.get(), again.settings.get().value.bindings.length]).toEqual([false, 1])
+})

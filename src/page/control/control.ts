@@ -1,0 +1,144 @@
+import { isContinuous, type MidiAction } from '#shared/control/actions'
+import { isMidiBinding, replaceMidiBinding } from '#shared/control/bindings'
+import type { ProControlConfig } from '#shared/control/config'
+import { type MidiMessage, parseMidiMessage } from '#shared/control/messages'
+import { isPress, type MidiCommand, MidiTrigger } from '#shared/control/trigger'
+import { type Observable, observable } from '#shared/observable'
+import type { Stop } from '#shared/scope'
+import { failureText } from '#shared/text/failure-text'
+import { Entries } from '../player/core/entries'
+import type { Player } from '../player/player'
+import { createMidiInputs, type MidiHost, type MidiInputMessage, type MidiInputs } from './inputs'
+import { messageText } from './message-text'
+import { type ControlSettings, createControlSettings } from './settings'
+
+/** External control: its settings, the MIDI input, and the controls that were learned. */
+export interface Control extends ControlSettings, MidiInputs {
+  /** Whether learned controls act; off at each start. */
+  readonly enabled: Observable<boolean>
+  enable(on: boolean): Promise<void>
+  /** Looks for inputs again. */
+  refresh(): Promise<void>
+  /** The next fitting control is bound to this action. */
+  readonly learning: Observable<MidiAction | null>
+  learn(action: MidiAction | null): void
+  /** What came in last, in words. */
+  readonly lastMessage: Observable<string>
+  /** What went wrong last, as a source text; empty when nothing did. One line for control and timecode. */
+  readonly error: Observable<string>
+  tellError(text: string): void
+  /** Gets each message of the chosen input before the learned controls do, also while they are off. */
+  hearFirst(hear: (message: MidiInputMessage) => void): Stop
+}
+
+interface Surroundings {
+  readonly midi: MidiHost
+  readonly run: (command: MidiCommand) => void
+}
+
+export function createControl(player: Player, { midi, run }: Surroundings): Control {
+  const { scope } = player
+  const stored = createControlSettings(player)
+  const { settings } = stored
+  const config = () => settings.get().value
+  const enabled = observable(false)
+  const learning = observable<MidiAction | null>(null)
+  const lastMessage = observable('尚无 MIDI 输入')
+  const error = observable('')
+  const first = new Entries<(message: MidiInputMessage) => void>()
+  const trigger = new MidiTrigger()
+  /** The operator's last word: the system may take its time to answer for the ports. */
+  let wantsControl = false
+
+  /** The settings, as far as one field of them is concerned. */
+  function field<Name extends keyof ProControlConfig>(name: Name): Observable<ProControlConfig[Name]> {
+    const value = observable(config()[name])
+    scope.add(settings.subscribe(() => value.set(config()[name])))
+    return value
+  }
+
+  const inputs = createMidiInputs({
+    midi,
+    scope,
+    wanted: field('midiInputId'),
+    hear(message) {
+      for (const hear of first) hear(message)
+      const parsed = enabled.get() ? parseMidiMessage(message.bytes) : null
+      if (!parsed) return
+      lastMessage.set(messageText(parsed))
+      const action = learning.get()
+      if (action) bind(action, parsed)
+      else fire(parsed)
+    },
+  })
+  for (const source of [inputs.chosen, field('bindings'), learning, enabled]) {
+    scope.add(source.subscribe(() => trigger.reset()))
+  }
+  scope.add(
+    settings.subscribe(() => {
+      const { error: text } = settings.get()
+      if (text) error.set(text)
+    }),
+  )
+
+  function bind(action: MidiAction, message: MidiMessage): void {
+    const { channel, kind, number } = message
+    const binding = { action, channel, kind, number }
+    // A button that is let go belongs to what was learned before.
+    if (!isMidiBinding(binding) || !(isContinuous(action) || isPress(message))) return
+    stored.change({
+      bindings: replaceMidiBinding(config().bindings, binding),
+      ...(kind === 'pitchbend' && { volumeMode: 'absolute' }),
+    })
+    learning.set(null)
+    trigger.hold(message)
+  }
+
+  function fire(message: MidiMessage): void {
+    const { bindings, volumeMode, volumeStep, volumeReverse, scrollMode, scrollStep, scrollReverse } =
+      config()
+    const command = trigger.dispatch(message, bindings, {
+      mode: volumeMode,
+      step: volumeStep,
+      reverse: volumeReverse,
+      scroll: { mode: scrollMode, step: scrollStep, reverse: scrollReverse },
+    })
+    if (command) run(command)
+  }
+
+  return {
+    ...stored,
+    ...inputs,
+    enabled,
+    learning,
+    lastMessage,
+    error,
+    tellError: (text) => error.set(text),
+    hearFirst: (hear) => first.add(hear),
+    async enable(on) {
+      if (!settings.get().loaded) return
+      wantsControl = on
+      error.set('')
+      if (!on) {
+        enabled.set(false)
+        learning.set(null)
+        return
+      }
+      try {
+        await inputs.connect()
+        enabled.set(wantsControl)
+      } catch (failure) {
+        error.set(`MIDI 连接失败：${failureText(failure)}`)
+      }
+    },
+    learn: (action) => learning.set(action),
+    async refresh() {
+      try {
+        await inputs.connect()
+        error.set('')
+      } catch (failure) {
+        error.set(failureText(failure))
+      }
+    },
+  }
+}
