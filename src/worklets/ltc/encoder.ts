@@ -1,0 +1,126 @@
+import { ltcBitsAt } from '#shared/timecode/ltc'
+import { exactTimecodeRate } from '#shared/timecode/rates'
+import {
+  LONGEST_LTC_DELAY,
+  LTC_LEVEL_DB,
+  type LtcOutputOptions,
+  type LtcTransport,
+} from '#shared/timecode/worklets'
+import { clamp } from '#shared/values'
+
+const HALF_BITS = 160
+/** The signal keeps its own even clock until it is this far from the music. */
+const TOLERANCE_SECONDS = 0.08
+const HEARTBEAT_SECONDS = 0.5
+/** What a division leaves over must not cost a whole frame or sample. */
+const HAIR = 1e-7
+
+/** Writes LTC on one channel, following the transport messages. */
+export class LtcEncoder {
+  readonly #sampleRate: number
+  readonly #options: LtcOutputOptions
+  readonly #rate: number
+  readonly #samplesPerFrame: number
+  readonly #amplitude: number
+
+  #running = false
+  /** When the last transport message came, in samples of the context. */
+  #heardAt = Number.NEGATIVE_INFINITY
+  #frame = 0
+  /** How far that frame is; below 0 while it is still to begin. */
+  #sample = 0
+  #bits: Uint8Array = new Uint8Array()
+  #halfBit = -1
+  #sign = 1
+
+  readonly #delayed: Float32Array
+  #delay = 0
+  #delayedAt = 0
+
+  constructor(sampleRate: number, options: LtcOutputOptions) {
+    this.#sampleRate = sampleRate
+    this.#options = options
+    this.#rate = exactTimecodeRate(options.fps)
+    this.#samplesPerFrame = sampleRate / this.#rate
+    this.#amplitude = 10 ** (clamp(options.levelDb, LTC_LEVEL_DB.lowest, LTC_LEVEL_DB.highest) / 20)
+    this.#delayed = new Float32Array(Math.ceil(sampleRate * LONGEST_LTC_DELAY) + 1)
+  }
+
+  /** `now`: the context's present sample. */
+  follow(transport: LtcTransport, now: number): void {
+    this.#heardAt = now
+    const { playing, position, outputLatencySeconds: latency } = transport
+    if (!playing || !(position >= 0 && position < Number.POSITIVE_INFINITY) || !isDelay(latency)) {
+      this.#running = false
+      return
+    }
+    const delay = Math.ceil(latency * this.#sampleRate - HAIR)
+    const target = position + Math.max(0, now / this.#sampleRate - transport.contextTime)
+    const present = (this.#frame + this.#sample / this.#samplesPerFrame) / this.#rate
+    const isNear = Math.abs(target - present) <= TOLERANCE_SECONDS
+    if (!this.#running || transport.locate || delay !== this.#delay || !isNear) this.#anchor(target, delay)
+    this.#running = true
+  }
+
+  /**
+   * Begins with the next whole frame, at its own time: half a frame could be read together with the other half of
+   * the one before, and a frame that begins late stays late.
+   */
+  #anchor(target: number, delay: number): void {
+    const frames = target * this.#rate
+    this.#load(Math.ceil(frames - HAIR))
+    this.#sample = -Math.round(Math.max(0, this.#frame - frames) * this.#samplesPerFrame)
+    this.#sign = 1
+    this.#delay = delay
+    this.#delayed.fill(0)
+  }
+
+  #load(frame: number): void {
+    this.#frame = frame
+    this.#bits = ltcBitsAt(frame / this.#rate, this.#options.fps)
+    this.#halfBit = -1
+  }
+
+  /** Writes a block that begins at the context's sample `now`; true when the transport messages have just stopped. */
+  process(outputs: readonly Float32Array[], now: number): boolean {
+    for (const channel of outputs) channel.fill(0)
+    if (!this.#running) return false
+    if (now - this.#heardAt > HEARTBEAT_SECONDS * this.#sampleRate) {
+      this.#running = false
+      return true
+    }
+    const output = outputs[this.#options.channel - 1]
+    if (output) for (let at = 0; at < output.length; at++) output[at] = this.#held(this.#next())
+    return false
+  }
+
+  #next(): number {
+    const value = this.#sample < 0 ? 0 : this.#signal()
+    this.#sample += 1
+    if (this.#sample >= this.#samplesPerFrame) {
+      this.#sample -= this.#samplesPerFrame
+      this.#load(this.#frame + 1)
+    }
+    return value
+  }
+
+  /** Each bit begins with a change of level, and a 1 has another one in its middle. */
+  #signal(): number {
+    const halfBit = Math.min(HALF_BITS - 1, Math.floor((this.#sample * HALF_BITS) / this.#samplesPerFrame))
+    if (halfBit !== this.#halfBit) {
+      this.#halfBit = halfBit
+      if (halfBit % 2 === 0 || this.#bits[halfBit >> 1] === 1) this.#sign = -this.#sign
+    }
+    return this.#sign * this.#amplitude
+  }
+
+  #held(value: number): number {
+    if (this.#delay === 0) return value
+    const leaving = this.#delayed[this.#delayedAt]!
+    this.#delayed[this.#delayedAt] = value
+    this.#delayedAt = (this.#delayedAt + 1) % this.#delay
+    return leaving
+  }
+}
+
+const isDelay = (seconds: number) => seconds >= 0 && seconds <= LONGEST_LTC_DELAY
