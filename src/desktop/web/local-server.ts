@@ -1,10 +1,12 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { ReadableStream as NodeReadableStream } from 'node:stream/web'
 import { thrownText } from '#shared/text/failure-text'
 import { PRODUCT_NAME } from '#shared/text/product'
+import { sameSecret } from '../lan/same-secret'
+import { type OpenServer, openServer } from '../lan/server'
 import { errorCode } from '../storage/files'
 import type { Log } from '../storage/state-storage'
 import { t } from '../text/localization'
@@ -58,11 +60,7 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
   const server = createServer((request, response) => {
     void answer({ ...options, renderer, sessionToken, invitations, origin }, request, response)
   })
-  server.on('clientError', (_error, socket) => {
-    if (socket.writable) socket.end('HTTP/1.1 400 Bad Request\r\n\r\n')
-    else socket.destroy()
-  })
-  const port = await listen(server, options.preferredPort)
+  const { port, close } = await listen(server, options.preferredPort)
   origin = `http://127.0.0.1:${port}`
   return {
     origin,
@@ -70,35 +68,20 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
     sessionToken,
     renderer,
     invite: () => invitations.create(origin),
-    close: () =>
-      new Promise((resolve, reject) => {
-        server.close((error) => (error ? reject(error) : resolve()))
-        server.closeAllConnections()
-      }),
+    close,
   }
 }
 
-async function listen(server: Server, preferredPort?: number): Promise<number> {
+async function listen(server: Server, preferredPort?: number): Promise<OpenServer> {
+  const listenOn = (port: number) => openServer(server, { address: '127.0.0.1', port, answersNonsense: true })
   if (preferredPort !== undefined) {
     try {
-      return await listenOn(server, preferredPort)
+      return await listenOn(preferredPort)
     } catch (error) {
       if (!['EADDRINUSE', 'EACCES'].includes(errorCode(error) ?? '')) throw error
     }
   }
-  return listenOn(server, 0)
-}
-
-function listenOn(server: Server, port: number): Promise<number> {
-  return new Promise((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(port, '127.0.0.1', () => {
-      server.off('error', reject)
-      const address = server.address()
-      if (address && typeof address === 'object') resolve(address.port)
-      else reject(new Error(t('无法建立本地播放器服务')))
-    })
-  })
+  return listenOn(0)
 }
 
 interface Session extends LocalServerOptions {
@@ -148,12 +131,8 @@ const isForUs = ({ origin }: Session, { headers }: IncomingMessage) =>
   headers.host === origin.slice('http://'.length)
 
 /** Keeps out everything but our windows. */
-function isOurs({ sessionToken }: Session, { headers }: IncomingMessage): boolean {
-  const given = headers[SESSION_HEADER]
-  if (typeof given !== 'string') return false
-  const [a, b] = [Buffer.from(given), Buffer.from(sessionToken)]
-  return a.length === b.length && timingSafeEqual(a, b)
-}
+const isOurs = ({ sessionToken }: Session, { headers }: IncomingMessage) =>
+  sameSecret(headers[SESSION_HEADER], sessionToken)
 
 async function render(
   session: Session,
