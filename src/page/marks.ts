@@ -88,6 +88,7 @@ export const MARK = {
   standbyDestinationDialog: 'data-standby-destination-dialog',
   lyricsModal: 'data-lyrics-modal',
   developerInfoModal: 'data-developer-info-modal',
+  firewallModal: 'data-firewall-modal',
 
   // Parts that keep some or all of their own keys; read by the key dispatcher
   songTransferPanel: 'data-song-transfer-panel',

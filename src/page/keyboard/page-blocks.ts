@@ -37,5 +37,6 @@ const MODAL = [
   byMark(MARK.standbyDestinationDialog),
   byMark(MARK.lyricsModal),
   byMark(MARK.developerInfoModal),
+  byMark(MARK.firewallModal),
   'dialog[open][aria-modal="true"]',
 ].join(', ')

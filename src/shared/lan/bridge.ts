@@ -1,14 +1,18 @@
 import { local, request } from '#shared/bridge/kinds'
 
+/** Whose connections are asked about: those of computer sync, or those that come in at an address of this computer. */
 export interface FirewallQuestion {
-  source?: 'sync'
-  localAddress?: string
-  peerAddress?: string
+  source?: 'sync' | undefined
+  localAddress?: string | undefined
+  peerAddress?: string | undefined
 }
+
+/** What the firewall's rules say of connections that come in to the player. */
+export type FirewallState = 'allow-rule' | 'block-rule' | 'no-rule' | 'firewall-off' | 'unknown'
 
 export const lanBridge = {
   ombrixLanFirewall: {
-    check: request<(question?: FirewallQuestion) => unknown>('lan-firewall:check', {
+    check: request<(question?: FirewallQuestion) => { state: FirewallState }>('lan-firewall:check', {
       send: (question) => [
         {
           ...(question?.source === 'sync' && { source: 'sync' }),

@@ -8,6 +8,7 @@ import effects from './english/effects.json'
 import guide from './english/guide.json'
 import host from './english/host.json'
 import keyboard from './english/keyboard.json'
+import lan from './english/lan.json'
 import library from './english/library.json'
 import lyrics from './english/lyrics.json'
 import media from './english/media.json'
@@ -36,6 +37,7 @@ const subjects: Record<string, string>[] = [
   guide,
   host,
   keyboard,
+  lan,
   library,
   lyrics,
   media,

@@ -1,0 +1,95 @@
+import { useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import type { FirewallQuestion, FirewallState } from '#shared/lan/bridge'
+import { Button } from '../controls/button'
+import { Dialog } from '../controls/surfaces/dialog'
+import { MARK, marked } from '../marks'
+import { t } from '../text/i18n'
+
+type Firewall = NonNullable<typeof window.ombrixLanFirewall>
+
+const FINDINGS: Record<FirewallState | 'checking', string> = {
+  checking: '正在检查…',
+  'allow-rule': '当前网络有允许本软件入站连接的规则。',
+  'block-rule': '当前网络有阻止本软件入站连接的规则。',
+  'no-rule': '未找到本软件在当前网络的入站放行规则。',
+  'firewall-off': '当前网络的 Windows 防火墙已关闭。',
+  unknown: '无法确认当前网络的防火墙设置。',
+}
+
+/** On Windows, tells whether the firewall lets phones and other computers in; elsewhere it is not there. */
+export function LanFirewallAccess(question: FirewallQuestion) {
+  const firewall = window.ombrixLanFirewall
+  // Another address is another question: what was found out no longer holds.
+  return firewall && <Check key={JSON.stringify(question)} firewall={firewall} question={question} />
+}
+
+function Check({ firewall, question }: { firewall: Firewall; question: FirewallQuestion }) {
+  const [finding, setFinding] = useState<FirewallState | 'checking' | null>(null)
+  const turn = useRef(0)
+
+  async function check(): Promise<void> {
+    turn.current += 1
+    const own = turn.current
+    setFinding('checking')
+    const { state } = await firewall.check(question).catch(() => ({ state: 'unknown' as const }))
+    if (own === turn.current) setFinding(state)
+  }
+
+  function close(): void {
+    turn.current += 1
+    setFinding(null)
+  }
+
+  return (
+    <>
+      <Button onClick={() => void check()}>{t('检查局域网连接')}</Button>
+      {finding && createPortal(<Findings {...{ firewall, finding }} onClose={close} />, document.body)}
+    </>
+  )
+}
+
+interface FindingsProps {
+  firewall: Firewall
+  finding: keyof typeof FINDINGS
+  onClose: () => void
+}
+
+function Findings({ firewall, finding, onClose }: FindingsProps) {
+  const [settings, setSettings] = useState<'idle' | 'opening' | 'requested' | 'failed'>('idle')
+  const needsAdvice = settings !== 'idle' || (finding !== 'checking' && finding !== 'firewall-off')
+
+  async function openSettings(): Promise<void> {
+    setSettings('opening')
+    const opened = await firewall.openSettings().catch(() => false)
+    setSettings(opened ? 'requested' : 'failed')
+  }
+
+  return (
+    <Dialog
+      {...marked(MARK.firewallModal, MARK.keyExempt)}
+      eyebrow="LAN"
+      title={t('检查局域网连接')}
+      onClose={onClose}
+    >
+      <div className="dialog-body">
+        <p role="status">{t(FINDINGS[finding])}</p>
+        {settings === 'failed' && (
+          <p role="alert">{t('未能打开防火墙设置，请从“控制面板 → 系统和安全 → Windows 防火墙”进入。')}</p>
+        )}
+        {needsAdvice && (
+          <p className="note">
+            {t(
+              '如需放行，选择“允许应用或功能通过 Windows 防火墙”→“更改设置”，勾选本软件及当前网络，再点“确定”。',
+            )}
+          </p>
+        )}
+      </div>
+      <footer>
+        <Button disabled={settings === 'opening'} onClick={() => void openSettings()}>
+          {t('打开防火墙设置')}
+        </Button>
+      </footer>
+    </Dialog>
+  )
+}
