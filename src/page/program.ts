@@ -1,5 +1,6 @@
 import { createMonitorSettings } from './audio/monitor/settings'
 import { recordCommands } from './diagnostics/playback'
+import { createEditing } from './editing/editing'
 import { createEditingState } from './editing/state'
 import { createEditingViews } from './editing/views'
 import { createOutputFx } from './effects/output-fx'
@@ -20,7 +21,7 @@ export function createProgram(host: PlayerHost) {
   const editing = createEditingState()
   const player = createPlayer(host, {
     monitorSettings,
-    editing,
+    createEditing: (player) => createEditing(player, editing),
     openPackage: (handle) => void packages.pickShowPackage(handle),
   })
   const effects = createOutputFx(player)

@@ -3,8 +3,8 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ShortcutTarget } from '#shared/keyboard/assignment'
-import { ShortcutCaptureButton } from './capture-button'
-import { ShortcutFeedback } from './shortcut-feedback'
+import { ShortcutCaptureButton } from '../controls/capture-button'
+import { ShortcutFeedback } from '../controls/shortcut-feedback'
 import { useShortcutRecorder } from './use-shortcut-recorder'
 
 const target: ShortcutTarget = { kind: 'track', trackId: 'opening' }

@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import type { DesktopBridge } from '#shared/bridge/table'
 import type { Announcement } from '#shared/online/records'
 import { pageBlocks } from '../keyboard/page-blocks'
-import { holdStartupDecision } from '../shell/startup-decision'
 import { followActivity } from './activity'
+import { holdStartupDecision } from './startup-decision'
 
 /** The page starts once: an interface that is drawn anew after a failure must not cover a running show. */
 let started = false

@@ -8,8 +8,7 @@ import { PausedSeekPositions } from '../audio/decks/paused-positions'
 import { type AudioEngine, createAudioEngine } from '../audio/engine'
 import type { MonitorSettingsService } from '../audio/monitor/settings'
 import type { OutputDevices } from '../audio/outputs/devices'
-import { createEditing } from '../editing/editing'
-import type { EditingState } from '../editing/state'
+import type { EditingOps } from '../editing/ops'
 import type { AudioHost, PageEnv } from '../env'
 import { createImports } from '../media/import/import-commands'
 import { createPlayableAudioChecks } from '../media/playable-audio'
@@ -94,12 +93,13 @@ interface Subjects {
   /** Looks into a show package that was dropped on the window. */
   readonly openPackage: (handle: DropHandle) => void
   readonly monitorSettings: MonitorSettingsService
-  readonly editing: EditingState
+  /** What the operator does to the cards joins the Player's operations. */
+  readonly createEditing: (player: Player) => EditingOps
 }
 
 export function createPlayer(
   { audio, env, desktop }: PlayerHost,
-  { monitorSettings, editing, openPackage }: Subjects,
+  { monitorSettings, createEditing, openPackage }: Subjects,
 ): Player {
   const scope = new Scope()
   scope.add(() => monitorSettings.dispose())
@@ -195,7 +195,7 @@ export function createPlayer(
     createMediaCollection(core),
     createWaveformUpkeep(core),
     createImports(createImportHost(core, openPackage)),
-    createEditing(player, editing),
+    createEditing(player),
   )
   Object.assign(core.ops, behindDoors(operations, core.guards))
 

@@ -1,6 +1,6 @@
 import type { ShortcutChord } from '#shared/keyboard/shortcuts'
 import { Button } from '../controls/button'
-import { ShortcutCaptureButton } from '../keyboard/capture-button'
+import { ShortcutCaptureButton } from '../controls/capture-button'
 import type { useShortcutRecorder } from '../keyboard/use-shortcut-recorder'
 import { usePlayer } from '../player/use-player'
 import { t } from '../text/i18n'

@@ -1,5 +1,5 @@
 import { type ShortcutUtility, utilityFields } from '#shared/keyboard/assignment'
-import { ShortcutFeedback } from '../keyboard/shortcut-feedback'
+import { ShortcutFeedback } from '../controls/shortcut-feedback'
 import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
 import { KeyControls } from './key-controls'

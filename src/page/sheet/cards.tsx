@@ -9,7 +9,7 @@ import { TrackCard } from '../library/cards/track-card'
 import '../library/board/slot-grid.css'
 import { cardSteps } from '../library/board/use-grid-range'
 import { setUiPreferences, useUiPreferences } from '../preferences/store'
-import { UiPreferencesControls } from '../preferences/ui-preferences-controls'
+import { UiPreferencesControls } from '../settings/appearance/ui-preferences-controls'
 import './cards.css'
 import { words } from './words'
 

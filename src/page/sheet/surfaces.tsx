@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react'
 import { Button } from '../controls/button'
+import { PanelErrorBoundary } from '../controls/failures/panel-error-boundary'
 import { FormDialog } from '../controls/surfaces/form-dialog'
 import { Menu, MenuItem } from '../controls/surfaces/menu'
 import { Notice } from '../controls/surfaces/notice'
 import { Popover } from '../controls/surfaces/popover'
-import { PanelErrorBoundary } from '../shell/panel-error-boundary'
 import { useFloatingPanelDrag } from '../windows/use-floating-panel-drag'
 import { words } from './words'
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
+import { ErrorBoundary } from '../controls/failures/error-boundary'
 import { InitializeUiPreferences } from '../preferences/initialize'
-import { ErrorBoundary } from './error-boundary'
 
 /** What is drawn into the body of the one document. */
 export function RootLayout({ children }: { children: ReactNode }) {

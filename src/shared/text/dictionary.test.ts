@@ -34,7 +34,11 @@ const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[]
   },
   { files: /^shared\/editing\/default-phrases\.ts$/, reason: 'Written into notes, whatever the language.' },
   { files: /^shared\/text\/product\.ts$/, reason: 'Names, and the description in the document’s head.' },
-  { files: /^page\/preferences\//, texts: ['Language / 语言'], reason: 'Found by those who read only one.' },
+  {
+    files: /^page\/settings\/appearance\//,
+    texts: ['Language / 语言'],
+    reason: 'Found by those who read only one.',
+  },
   {
     files: /^shared\/show\/text-content\.ts$/,
     texts: ['新提示卡', '新节目单'],

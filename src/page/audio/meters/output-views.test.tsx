@@ -71,7 +71,7 @@ test('a spectrum reads the sound only while it shows some, and says why it shows
 test('the rail shows peaks on one scale with all meters, and its lamps outlive the sound', async () => {
   const player = await go({ cards: [{ name: 'song' }] })
   const page = createPage(player)
-  const draw = (active: boolean) => page.draw(<ProStereoMeter active={active} />)
+  const draw = (active: boolean) => page.draw(<ProStereoMeter engine={player.engine} active={active} />)
   await draw(true)
   const lane = () => {
     const element = document.querySelector<HTMLElement>('.lane')!

@@ -1,12 +1,13 @@
 import { memo, useLayoutEffect, useRef } from 'react'
 import './pro-spectrum.css'
 import { Button } from '../../controls/button'
-import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
+import type { AudioEngine } from '../engine'
 import { attachSpectrum } from './spectrum-drawing'
 
 interface ProSpectrumProps {
+  engine: Pick<AudioEngine, 'analysis'>
   compact?: boolean
   className?: string
   /** The output is expected to carry sound. */
@@ -19,9 +20,9 @@ interface ProSpectrumProps {
 
 /** The live spectrum of the programme output, in whichever window it is drawn. */
 export const ProSpectrum = memo(function ProSpectrum(props: ProSpectrumProps) {
-  const { compact = false, className = '', active = true, enabled = true, onEnabledChange } = props
+  const { engine, compact = false, className = '', active = true, enabled = true, onEnabledChange } = props
   const { theme, locale } = useUiPreferences()
-  const { analysis } = usePlayer().engine
+  const { analysis } = engine
   const canvas = useRef<HTMLCanvasElement>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: colours and words are painted

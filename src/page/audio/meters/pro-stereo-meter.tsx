@@ -1,11 +1,11 @@
 import { memo, useLayoutEffect, useRef } from 'react'
 import './pro-stereo-meter.css'
 import { Scope, type Stop } from '#shared/scope'
-import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { observeAnalysisVisibility } from '../../windows/analysis-visibility'
 import { written } from '../../written'
+import type { AudioEngine } from '../engine'
 import type { MeterFrame, OutputSpectrumStore } from './analysis-store'
 import { CHANNELS, type Channel, lampText } from './channels'
 import { METER_FLOOR_DB, meterDisplayLevel } from './levels'
@@ -84,10 +84,16 @@ function attachMeter(rail: HTMLElement, analysis: OutputSpectrumStore, active: b
   return () => scope.dispose()
 }
 
+interface ProStereoMeterProps {
+  engine: Pick<AudioEngine, 'analysis'>
+  /** Something is heard. */
+  active?: boolean
+}
+
 /** The stereo level of the programme output as an upright rail, in whichever window it is drawn. */
-export const ProStereoMeter = memo(function ProStereoMeter({ active = true }: { active?: boolean }) {
+export const ProStereoMeter = memo(function ProStereoMeter({ engine, active = true }: ProStereoMeterProps) {
   const { locale } = useUiPreferences()
-  const { analysis } = usePlayer().engine
+  const { analysis } = engine
   const rail = useRef<HTMLElement>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is written is said in the window's language

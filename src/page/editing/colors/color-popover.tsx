@@ -1,7 +1,7 @@
 import { type CSSProperties, useRef, useState } from 'react'
+import { DEFAULT_MUSIC_CARD_FILL } from '#shared/show/card-fields'
 import { Icon } from '../../controls/icon'
 import { Popover } from '../../controls/surfaces/popover'
-import { DEFAULT_MUSIC_CARD_FILL } from '../../library/cards/palette'
 import { MARK, marked } from '../../marks'
 import { t } from '../../text/i18n'
 import './color-popover.css'

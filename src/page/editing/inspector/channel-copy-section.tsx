@@ -1,10 +1,10 @@
+import { JobStatus } from '../../controls/job-status'
 import { SwitchRow } from '../../controls/switch'
 import { MARK, marked } from '../../marks'
 import { useGuards, usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { JobStatus } from './job-status'
 import type { SectionProps } from './music-card'
 
 /** Lets one-sided files be heard on both outputs. */

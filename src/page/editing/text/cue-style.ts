@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { isCardColor } from '#shared/show/card-fields'
+import { isCardColor, isLightPaper } from '#shared/show/card-fields'
 import type { ProgramFields, TextFields, Track } from '#shared/show/records'
 import { DEFAULT_NOTE_FONT_SIZE } from '#shared/show/text-content'
 
@@ -9,8 +9,6 @@ const MIN_FONT_SIZE = 14
 const MAX_FONT_SIZE = 48
 const DARK_INK = '#20392F'
 const LIGHT_INK = '#F5F7F1'
-/** Brightness of a paper, of 255, above which it is written on in dark ink. */
-const LIGHT_PAPER = 150
 
 const FAMILIES = {
   sans: 'inherit',
@@ -29,10 +27,7 @@ export function cueFontSize(value: unknown): number {
 }
 
 /** The ink that can be read on a ground. */
-export function inkOn(paper: string): string {
-  const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(paper.slice(at, at + 2), 16))
-  return 0.299 * red! + 0.587 * green! + 0.114 * blue! > LIGHT_PAPER ? DARK_INK : LIGHT_INK
-}
+export const inkOn = (paper: string): string => (isLightPaper(paper) ? DARK_INK : LIGHT_INK)
 
 /** Paper, ink and letters of a text card, for the style sheets of every view that shows one. */
 export function cueCardStyle(card: Styled): CSSProperties {

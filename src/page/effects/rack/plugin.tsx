@@ -3,6 +3,7 @@ import './plugin.css'
 import { ProSpectrum } from '../../audio/meters/pro-spectrum'
 import { Button } from '../../controls/button'
 import { CLASS, MARK, marked } from '../../marks'
+import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { CompressorPanel } from './compressor/compressor-panel'
@@ -110,6 +111,7 @@ function Processor({
 function Analyser({ value, onChange, analysisActive = true }: Omit<PluginProps, 'effectId'>) {
   const { accent } = getOutputEffect('spectrum')
   const { enabled } = value.spectrum
+  const { engine } = usePlayer()
   return (
     <section
       className={CLASS.effectPanel}
@@ -121,7 +123,7 @@ function Analyser({ value, onChange, analysisActive = true }: Omit<PluginProps, 
       <Header {...{ value, onChange }} effectId="spectrum" kind="输出分析器">
         <span className="badge">{t('只读分析 · 不改变声音')}</span>
       </Header>
-      <ProSpectrum enabled={enabled} active={analysisActive} />
+      <ProSpectrum engine={engine} enabled={enabled} active={analysisActive} />
       <footer>
         <span>{t('主音量之后的总输出')}</span>
         <span>{t('所有频谱窗口同步；旁通只停止分析，不改变声音')}</span>

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useLayou
 import { isAudioTrack, isNoteTrack, type Track } from '#shared/show/records'
 import '../../controls/surfaces/surface.css'
 import '../../controls/surfaces/menu.css'
+import { DEFAULT_MUSIC_CARD_FILL } from '#shared/show/card-fields'
 import { MenuItem } from '../../controls/surfaces/menu'
 import { useDismiss } from '../../controls/surfaces/use-dismiss'
 import { usePlacement } from '../../controls/surfaces/use-placement'
@@ -9,7 +10,6 @@ import { ColorPalette, NOTE_BACKGROUND_PRESETS } from '../../editing/colors/colo
 import { MARK, marked } from '../../marks'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
-import { DEFAULT_MUSIC_CARD_FILL } from './palette'
 import './card-menu.css'
 import type { CellPlacement, LibraryProps } from '../props'
 

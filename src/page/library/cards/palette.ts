@@ -1,8 +1,6 @@
 import type { CSSProperties } from 'react'
-import { isCardColor } from '#shared/show/card-fields'
+import { DEFAULT_MUSIC_CARD_FILL, isCardColor } from '#shared/show/card-fields'
 
-/** The fill of a music card that has no colour of its own. */
-export const DEFAULT_MUSIC_CARD_FILL = '#196860'
 const PLAYED_FILL = '#9b120d'
 
 const WHITE = '#FFFFFF'

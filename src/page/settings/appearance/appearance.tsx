@@ -1,7 +1,7 @@
 import type { Feature } from '../../features'
-import { UiPreferencesControls } from '../../preferences/ui-preferences-controls'
 import { t } from '../../text/i18n'
 import { PlaybackDisplaySettings } from '../playback-display'
+import { UiPreferencesControls } from './ui-preferences-controls'
 import './appearance.css'
 import { FooterEntries } from './footer-entries'
 import { PaletteSettings } from './palettes'

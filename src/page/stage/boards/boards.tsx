@@ -1,6 +1,6 @@
 import { createPortal } from 'react-dom'
+import { PanelErrorBoundary } from '../../controls/failures/panel-error-boundary'
 import { usePlayer } from '../../player/use-player'
-import { PanelErrorBoundary } from '../../shell/panel-error-boundary'
 import { useObservable } from '../../use-observable'
 import type { ProWindowView } from '../../windows/pro-window'
 import { StageAssistantWindow } from '../assistant/assistant-window'

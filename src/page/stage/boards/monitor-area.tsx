@@ -20,7 +20,7 @@ interface MonitorAreaProps {
 
 /** The card, its clocks and its waveform: what a board shows unless somebody wants lyrics or notes. */
 export function MonitorArea({ snapshot, choices, sounds, notice, onDismissNotice }: MonitorAreaProps) {
-  const { effects } = usePlayer()
+  const { effects, engine } = usePlayer()
   const { spectrum } = useOutputFx()
   const { largeClock, smallClock, precise } = choices
   return (
@@ -37,6 +37,7 @@ export function MonitorArea({ snapshot, choices, sounds, notice, onDismissNotice
       {choices.spectrum && (
         <ProSpectrum
           compact
+          engine={engine}
           active={sounds}
           enabled={spectrum.enabled}
           onEnabledChange={(enabled) => effects.changeOutputFx((fx) => ({ ...fx, spectrum: { enabled } }))}

@@ -39,7 +39,7 @@ interface MonitorViewProps {
 
 /** One board. It plays nothing and changes nothing of the show; what moves on it follows the playback clock. */
 export function MonitorView({ view, snapshot, monitorNumber }: MonitorViewProps) {
-  const { stage } = usePlayer()
+  const { engine, stage } = usePlayer()
   useUiPreferences()
   const lyricsEnabled = useLyricsSwitch().enabled
   const delivery = useObservable(stage.assistant.state).cue
@@ -131,7 +131,7 @@ export function MonitorView({ view, snapshot, monitorNumber }: MonitorViewProps)
             </>
           )}
         </main>
-        {choices.meter && shown !== 'lyrics' && <ProStereoMeter active={sounds} />}
+        {choices.meter && shown !== 'lyrics' && <ProStereoMeter engine={engine} active={sounds} />}
         {choices.details && shown !== 'lyrics' && <BoardDetails snapshot={snapshot} />}
         {preferences.error && (
           <p className="board-error" role="status">

@@ -1,5 +1,6 @@
-import { Button } from '../../controls/button'
-import { t } from '../../text/i18n'
+import './job-status.css'
+import { t } from '../text/i18n'
+import { Button } from './button'
 
 interface JobStatusProps {
   busy: boolean
@@ -24,7 +25,7 @@ export function JobStatus({ busy, progress, error, onCancel }: JobStatusProps) {
         </div>
       )}
       {error && (
-        <p className="card-error" role="alert">
+        <p className="job-error" role="alert">
           {t(error)}
         </p>
       )}

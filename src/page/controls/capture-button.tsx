@@ -1,9 +1,9 @@
 import type { ComponentProps } from 'react'
 import { displayShortcut, type ShortcutChord } from '#shared/keyboard/shortcuts'
 import './recorder.css'
-import { StatusDot } from '../controls/badge'
 import { MARK, marked } from '../marks'
 import { t } from '../text/i18n'
+import { StatusDot } from './badge'
 import { ShortcutKeycap } from './keycap'
 
 interface ShortcutCaptureButtonProps extends Omit<ComponentProps<'button'>, 'value' | 'children'> {

@@ -1,10 +1,10 @@
 import { Component, type ReactNode } from 'react'
 import './failure.css'
-import { Button } from '../controls/button'
-import { Icon } from '../controls/icon'
-import { exportPlaybackDiagnostics, recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
-import { useEscape } from '../escape'
-import { t } from '../text/i18n'
+import { exportPlaybackDiagnostics, recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
+import { useEscape } from '../../escape'
+import { t } from '../../text/i18n'
+import { Button } from '../button'
+import { Icon } from '../icon'
 import { failureName } from './error-boundary'
 
 interface PanelErrorBoundaryProps {

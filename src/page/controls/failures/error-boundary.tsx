@@ -1,9 +1,9 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import './failure.css'
 import { failureText } from '#shared/text/failure-text'
-import { Button } from '../controls/button'
-import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
-import { t } from '../text/i18n'
+import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
+import { t } from '../../text/i18n'
+import { Button } from '../button'
 
 /** The name of whatever was thrown, for the record. */
 export const failureName = (failure: unknown) => (failure instanceof Error && failure.name) || 'Error'

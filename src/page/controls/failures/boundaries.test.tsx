@@ -2,11 +2,11 @@
 import { act, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { exportPlaybackDiagnostics, recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
+import { exportPlaybackDiagnostics, recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import { ErrorBoundary } from './error-boundary'
 import { PanelErrorBoundary } from './panel-error-boundary'
 
-vi.mock('../diagnostics/diagnostics', () => ({
+vi.mock('../../diagnostics/diagnostics', () => ({
   exportPlaybackDiagnostics: vi.fn(),
   recordPlaybackDiagnostic: vi.fn(),
 }))

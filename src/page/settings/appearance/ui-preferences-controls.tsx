@@ -1,9 +1,9 @@
 import { normalizeUiTheme, UI_THEMES } from '#shared/preferences/ui-theme'
 import './ui-preferences-controls.css'
-import { Select } from '../controls/field'
-import { MARK, marked } from '../marks'
-import { t } from '../text/i18n'
-import { setUiPreferences, useUiPreferences } from './store'
+import { Select } from '../../controls/field'
+import { MARK, marked } from '../../marks'
+import { setUiPreferences, useUiPreferences } from '../../preferences/store'
+import { t } from '../../text/i18n'
 
 /** Language and theme. Whoever can't read the present language still finds the way to another. */
 export function UiPreferencesControls() {
