@@ -3,7 +3,7 @@ import { operation } from '#shared/bridge/table'
 import { VERSION } from '#shared/text/product'
 import type { DesktopContext } from './context'
 import { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
-import { audioExtractorPath, MediaLibrary } from './media/media-library'
+import { MediaLibrary } from './media/media-library'
 import { preferenceEffects } from './preferences/effects'
 import { Preferences } from './preferences/ui-preferences'
 import { ProjectRestartGate } from './project-storage/restart-gate'
@@ -12,6 +12,7 @@ import { SavedLibrary } from './show/saved-library'
 import { MonitorDisplayStore } from './stage/monitor-display'
 import { RotatingLog } from './storage/rotating-log'
 import { ImportLocations } from './system/import-locations'
+import { programPath } from './system/side-programs'
 import { createMenu } from './windows/menu'
 
 export interface Beginnings
@@ -73,7 +74,7 @@ export function createContext({
       user: userFolder,
       storage,
       library,
-      ffmpegPath: audioExtractorPath(host.info, buildFolder),
+      ffmpegPath: programPath(host.info, buildFolder, 'ffmpeg', 'ffmpeg'),
       flacWorker: join(buildFolder, 'desktop', 'flac-worker.js'),
       version: VERSION,
       log,

@@ -1,7 +1,6 @@
 import { join } from 'node:path'
 import { observable } from '#shared/observable'
 import type { PersistedState } from '#shared/show/records'
-import type { DesktopHost } from '../host/host'
 import { AudioPreparationQueue } from '../jobs/preparation-queue'
 import { cleanupAudioJobTemps } from '../jobs/work-folders'
 import type { SavedLibrary } from '../show/saved-library'
@@ -35,16 +34,6 @@ export interface MediaLibraryOptions {
   flacWorker: string
   version: string
   log: Log
-}
-
-/** FFmpeg as the program brings it along, or as the set-up of a development folder has linked it. */
-export function audioExtractorPath(
-  { packaged, platform, arch, resourcesFolder }: DesktopHost['info'],
-  buildFolder: string,
-): string {
-  const name = platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg'
-  if (packaged) return join(resourcesFolder, 'ffmpeg', name)
-  return join(buildFolder, 'ffmpeg', `${platform}-${arch}`, name)
 }
 
 const CLOSE_LIMIT_MS = 30_000

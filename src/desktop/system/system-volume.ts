@@ -1,17 +1,11 @@
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
 import type { SystemVolume } from '#shared/system/bridge'
+import { ask } from './system-programs'
 
 export type RunScript = (line: string) => Promise<string>
 
 /** Runs one line in the scripting tool of macOS. */
-const runAppleScript: RunScript = async (line) => {
-  const { stdout } = await promisify(execFile)('/usr/bin/osascript', ['-e', line], {
-    timeout: 8000,
-    maxBuffer: 1024,
-  })
-  return stdout.trim()
-}
+const runAppleScript: RunScript = (line) =>
+  ask('/usr/bin/osascript', ['-e', line], { limitMs: 8000, largestOutput: 1024 })
 
 const unsupported: SystemVolume = { supported: false, volume: null }
 

@@ -1,7 +1,6 @@
-import { execFile } from 'node:child_process'
 import { readdir, readFile } from 'node:fs/promises'
 import { setPriority } from 'node:os'
-import { promisify } from 'node:util'
+import { ask } from '../../../system/system-programs'
 import { helpersOf, SOUND_PROCESS } from './sound-process'
 
 /** Where sound is made and handed on, by the names of the threads. */
@@ -61,6 +60,6 @@ async function raiseThread(id: number, thread: number): Promise<void> {
   try {
     setPriority(thread, PRIORITY)
   } catch {
-    await promisify(execFile)('busctl', [...REALTIME_KIT, String(id), String(thread), String(PRIORITY)])
+    await ask('busctl', [...REALTIME_KIT, String(id), String(thread), String(PRIORITY)])
   }
 }
