@@ -1,7 +1,6 @@
 import { clampCuePoint } from '#shared/show/markers/markers'
 import { isAudioTrack } from '#shared/show/records'
 import type { Player } from '../player/player'
-import { patchProjects } from '../player/shows/library-edits'
 import type { EditingOps } from './ops'
 
 type CardEdits = Pick<EditingOps, 'updateTracksById' | 'changeStopAfterPlaying' | 'updateStageCueRange'>
@@ -9,9 +8,7 @@ type CardEdits = Pick<EditingOps, 'updateTracksById' | 'changeStopAfterPlaying' 
 /** What the cards themselves hold: colours and texts, their points, and whether the show stops after them. */
 export function createCardEdits({ store, library, ops }: Player): CardEdits {
   return {
-    updateTracksById(ids, patch) {
-      store.set({ projects: patchProjects(store.get().projects, ids, () => patch) })
-    },
+    updateTracksById: (ids, patch) => ops.patchTracks(ids, () => patch),
 
     changeStopAfterPlaying(ids, on) {
       const { stopAfterPlayingIds: marked } = store.get()

@@ -9,7 +9,6 @@ import {
 } from '#shared/show/records'
 import { failureText } from '#shared/text/failure-text'
 import type { Player } from '../player/player'
-import { patchProjects } from '../player/shows/library-edits'
 
 /** The texts are sources for `t`, filled in already. */
 interface Progress {
@@ -35,7 +34,7 @@ const sameSource = (card: Track | undefined, { mediaId, src }: AudioTrack) =>
  * files that were asked about, never to what is selected by then.
  */
 export function createChannelCopy(player: Player) {
-  const { env, store, desktop, library, guards, derived, scope } = player
+  const { env, store, desktop, library, guards, derived, ops, scope } = player
   const state = observable<Progress>({ busy: false, progress: '', error: '' })
   let task: Task | null = null
 
@@ -52,11 +51,10 @@ export function createChannelCopy(player: Player) {
     modeOf: (card: AudioTrack) => ChannelMode,
   ) {
     const cards = new Map(targets.map((target) => [target.id, target]))
-    const projects = patchProjects(store.get().projects, cards.keys(), (card) => {
+    ops.patchTracks(cards.keys(), (card) => {
       const target = cards.get(card.id)!
       return sameSource(card, target) ? { channelCopyEnabled, channelMode: modeOf(target) } : null
     })
-    store.set({ projects })
   }
 
   /** None: it is no longer wanted. */

@@ -1,7 +1,6 @@
 import { standbyCategoryFor } from '#shared/show/order/standby'
 import { isAudioTrack, type Project, type ShowView } from '#shared/show/records'
 import type { Player } from '../player/player'
-import { patchProjects } from '../player/shows/library-edits'
 import type { EditingOps } from './ops'
 import type { EditingState } from './state'
 
@@ -31,11 +30,10 @@ export function standbyChoices({ categories, tracks }: Project) {
 }
 
 /** Where the show goes on when a card has ended. */
-export function createStandbyEdits({ store, library, guards }: Player, state: EditingState): StandbyOps {
+export function createStandbyEdits({ store, library, guards, ops }: Player, state: EditingState): StandbyOps {
   /** Why it could not be done; null when it is. */
   function send({ projectId, trackIds }: StandbyRequest, room: ShowView): string | null {
     if (guards.edits()) return '当前暂不能编辑，请解除演出锁或结束导入／跟随后重试。'
-    const { projects } = store.get()
     const project = library.project(projectId)
     const music = project?.tracks.filter((card) => isAudioTrack(card) && trackIds.includes(card.id))
     if (!project || music?.length !== trackIds.length) return '所选音乐已发生变化，请关闭后重新选择。'
@@ -43,7 +41,7 @@ export function createStandbyEdits({ store, library, guards }: Player, state: Ed
       return '此候场分类已不存在，请重新选择。'
     }
     const target = { jumpToStandby: room !== null, standbyCategoryId: room ?? undefined }
-    store.set({ projects: patchProjects(projects, trackIds, () => target) })
+    ops.patchTracks(trackIds, () => target)
     return null
   }
 

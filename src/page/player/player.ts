@@ -30,7 +30,7 @@ import { initialState, newMemory } from './core/initial-state'
 import { createLibraryIndex, type LibraryIndex } from './core/library-index'
 import { Moments } from './core/moments'
 import { createNotices } from './core/notices'
-import type { PlayerOps } from './core/ops'
+import type { PlayerFace, PlayerOps } from './core/ops'
 import type { PlayerState } from './core/state'
 import { createStore, type Store } from './core/store'
 import { createCuePoints } from './decks/cue-points'
@@ -73,7 +73,7 @@ export interface Player {
   /** What is read out of the state. */
   readonly derived: PlayerDerived & PlayerDisplay
   readonly library: LibraryIndex
-  readonly ops: PlayerOps
+  readonly ops: PlayerFace
   readonly guards: Guards
   readonly moments: Pick<Moments, 'on'>
   readonly endings: PlayerCore['endings']

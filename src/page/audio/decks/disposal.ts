@@ -4,6 +4,7 @@ import type { Deck } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { silenceDeck } from './envelope'
 import { dropNext } from './exchange'
+import { audioDeckInUse } from './questions'
 
 const LOOK_MS = 4
 
@@ -46,9 +47,7 @@ export function trimIdleDecks(
   keepId: string | null,
   limit = 2,
 ): void {
-  const idle = [...decks].filter(
-    ([, deck]) => deck.audio.paused && !deck.pending && !deck.playRequested && !deck.isFadingOut,
-  )
+  const idle = [...decks].filter(([, deck]) => !audioDeckInUse(deck))
   let excess = idle.length - limit
   for (const [id, deck] of idle) {
     if (excess <= 0) return

@@ -70,6 +70,8 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
   const exchange: Exchange = {
     certain: false,
     cancel() {
+      // Behind the turn, the sound is the next one's already.
+      if (exchange.certain && context.currentTime >= turn) return take()
       scope.dispose()
       deck.exchange = undefined
       setParam(last.gate.gain, 1, context.currentTime)

@@ -7,9 +7,9 @@ export const OLD_PLACE_SECONDS = 0.006
 const NOTICE_MS = 2
 
 /** Stops a sounding decoder for a new start, without the pause that the whole window would follow. */
-export function restDecoder({ audio, exchange }: Deck): void {
-  exchange?.cancel()
-  if (!audio.paused) audio.playbackRate = 0
+export function restDecoder(deck: Deck): void {
+  deck.exchange?.cancel()
+  if (!deck.audio.paused) deck.audio.playbackRate = 0
 }
 
 /** Waits until the graph holds nothing of the old place any more; a decoder that was silent is ready at once. */

@@ -3,6 +3,7 @@ import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFadeDown, valueNow, whenAudioTimePassed } from '../params'
 import type { Deck, StopMode, StopRequest } from './deck'
 import { cancelRamp, endsIn, seconds, silenceDeck } from './envelope'
+import { sounds } from './questions'
 
 /** A ramp of at most this length is a switch. */
 const INSTANT_SECONDS = 0.01
@@ -51,8 +52,7 @@ export function stopDeckWithFade(
   else deck.markerPlayback?.pause()
 
   const now = deck.envelope.context.currentTime
-  const silent = deck.pending || deck.audio.paused || deck.audio.ended
-  const fade = silent || !track ? 0 : Math.min(seconds(fadeSeconds), endsIn(deck, track))
+  const fade = !sounds(deck) || !track ? 0 : Math.min(seconds(fadeSeconds), endsIn(deck, track))
   const deadline = now + fade
 
   const running = deck.stopRequest

@@ -1,7 +1,6 @@
 import type { LoudnessFields } from '#shared/effects/loudness-fields'
-import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
+import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import type { Player } from '../../player/player'
-import { patchProjects } from '../../player/shows/library-edits'
 import type { AudioJobs, Operation } from '../operation'
 import { libraryLoudnessRows } from './plan'
 
@@ -17,14 +16,12 @@ export interface LoudnessWork {
   ids: readonly string[] | undefined
 }
 
-/** All in one step: each costs a look at the whole library. */
 export function change(
-  { player: { store } }: LoudnessWork,
+  { player: { ops } }: LoudnessWork,
   ids: Iterable<string>,
   patchFor: (track: AudioTrack) => LoudnessFields | null,
 ): void {
-  const patch = (track: Track) => (isAudioTrack(track) ? patchFor(track) : null)
-  store.set({ projects: patchProjects(store.get().projects, ids, patch) })
+  ops.patchTracks(ids, (track) => (isAudioTrack(track) ? patchFor(track) : null))
 }
 
 /** The card as it is now; it must still have the file with which the operation began. */

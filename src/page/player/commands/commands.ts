@@ -3,6 +3,7 @@ import { sequentialInCategory } from '#shared/show/order/sequences'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import { clamp } from '#shared/values'
 import { cancelRamp, silenceDeck } from '../../audio/decks/envelope'
+import { isBusy, sounds } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
 import type { CommandOps } from '../core/ops'
 import { commitPosition, seekSounding } from '../decks/moved-positions'
@@ -48,7 +49,7 @@ export function createCommands(core: PlayerCore): CommandOps {
       const meant = ids.length > 0 ? ids : playingId ? [playingId] : []
       const active = meant.filter((id) => {
         const deck = engine.decks.get(id)
-        return deck && (deck.pending || !deck.audio.paused)
+        return deck && isBusy(deck)
       })
       if (env.preferences.get().postFadeOut && active.length > 0) ops.stopSelectedDecks(active, 'rewind')
       else ops.restartSelection()
@@ -99,7 +100,7 @@ export function createCommands(core: PlayerCore): CommandOps {
       ops.followSelectedPlayback([id], id)
       const deck = engine.decks.get(id)
       const pausing = deck?.stopRequest?.mode === 'pause'
-      if (deck && (deck.pending || (!deck.audio.paused && !pausing))) {
+      if (deck && (deck.pending || (sounds(deck) && !pausing))) {
         ops.stopSelectedDecks([id], 'pause')
         return
       }
@@ -131,7 +132,7 @@ export function createCommands(core: PlayerCore): CommandOps {
         ops.transportChanged()
         return
       }
-      if (deck && !deck.audio.paused && !deck.audio.ended) {
+      if (deck && sounds(deck)) {
         if (deck.playRequested) seekSounding(core, track, deck, target)
         return
       }

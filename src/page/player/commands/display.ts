@@ -2,6 +2,7 @@ import { cueLabel } from '#shared/show/cards'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { categorySequence } from '#shared/show/order/sequences'
 import { isAudioTrack, type Project } from '#shared/show/records'
+import { audioDeckInUse } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
 import { memo } from '../core/memo'
 import { type StandbyPlaybackStatus, standbyPlaybackStatuses } from '../order/standby-status'
@@ -134,8 +135,7 @@ export function createDisplay(core: PlayerCore): PlayerDisplay {
     monitorPendingIds: unchanged(() =>
       [...engine.decks].flatMap(([id, deck]) => {
         const track = library.track(id)
-        const live = !deck.disposed && (!deck.audio.paused || deck.pending || deck.isFadingOut)
-        return track && live && ops.desiredOutputBus(track) !== deck.outputBus ? [id] : []
+        return track && audioDeckInUse(deck) && ops.desiredOutputBus(track) !== deck.outputBus ? [id] : []
       }),
     ),
 

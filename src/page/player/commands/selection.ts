@@ -2,6 +2,7 @@ import { navigationAudioQueue, selectionForProject } from '#shared/show/order/or
 import { sequenceSelection, sequentialInCategory, setCategorySequence } from '#shared/show/order/sequences'
 import { isAudioTrack, type Project, type ShowView, type Track } from '#shared/show/records'
 import { resolveTransportPlayingId } from '#shared/transport/followed-card'
+import { isBusy } from '../../audio/decks/questions'
 import { attempt } from '../../audio/graph'
 import type { PlayerCore } from '../core/core'
 import type { SelectionOps } from '../core/ops'
@@ -50,7 +51,8 @@ export function createSelection(core: PlayerCore): SelectionOps {
   /** The play that usually follows a click finds its deck ready; running over many cards opens none. */
   function preload(track: Track): void {
     const { id } = track
-    if (engine.decks.get(id)?.audio.paused === false) return
+    const deck = engine.decks.get(id)
+    if (deck && isBusy(deck)) return
     if (ops.isRestoredResourcePending(id)) {
       void ops.prepareRestoredTracks([id]).then(() => {
         const stillSelected = !scope.ended && store.get().selection.primaryId === id

@@ -3,7 +3,7 @@ import type { Observable } from '#shared/observable'
 import type { Scope } from '#shared/scope'
 import type { PlaybackCapacity } from '../../audio/capacity'
 import type { PlaybackClock } from '../../audio/clock'
-import type { Deck, OutputBus } from '../../audio/decks/deck'
+import type { OutputBus } from '../../audio/decks/deck'
 import type { LoopFiles } from '../../audio/decks/loop-file'
 import type { PausedSeekPositions } from '../../audio/decks/paused-positions'
 import type { AudioEngine } from '../../audio/engine'
@@ -51,17 +51,6 @@ export interface PlayerBase {
 export interface PlayerCore extends PlayerBase {
   readonly derived: PlayerDerived
   readonly outputs: OutputDevices
-}
-
-/** The deck sounds, or is on its way to. */
-export function isBusyDeck(deck: Deck): boolean {
-  return !deck.disposed && (deck.pending || deck.playRequested || (!deck.audio.paused && !deck.audio.ended))
-}
-
-/** Wider than busy: a deck that fades out or stops still needs its file. */
-export function audioDeckInUse(deck: Deck): boolean {
-  const moves = deck.pending || deck.playRequested || deck.isFadingOut || deck.stopRequest !== undefined
-  return !deck.disposed && (moves || !deck.audio.paused)
 }
 
 export const BUSES: readonly OutputBus[] = ['main', 'monitor']

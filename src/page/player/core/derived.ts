@@ -3,6 +3,7 @@ import { type CueSearchHit, categoryItems, searchAllCues } from '#shared/show/or
 import { isAudioTrack, type Project, type Track } from '#shared/show/records'
 import { unlessSame } from '#shared/values'
 import type { Deck, OutputBus } from '../../audio/decks/deck'
+import { sounds } from '../../audio/decks/questions'
 import type { PlayerBase } from './core'
 import { tracksById } from './library-index'
 import { memo } from './memo'
@@ -88,8 +89,7 @@ export function createDerived(core: PlayerBase): PlayerDerived {
 
   function heard(): { track: Track | undefined; fades: boolean }[] {
     return [...engine.decks]
-      .filter(([, deck]) => !deck.disposed && !deck.pending && deck.outputBus === 'main')
-      .filter(([, deck]) => !deck.audio.paused && !deck.audio.ended)
+      .filter(([, deck]) => deck.outputBus === 'main' && sounds(deck))
       .sort(([, a], [, b]) => b.order - a.order)
       .map(([id, deck]) => ({ track: library.track(id), fades: deck.stopRequest !== undefined }))
   }
@@ -109,7 +109,7 @@ export function createDerived(core: PlayerBase): PlayerDerived {
     const active = decks.some(
       ([id, deck]) =>
         deck.stopRequest?.mode !== 'rewind' &&
-        (deck.pending ? !!playingId || id !== pendingNavigationId : !deck.audio.paused && !deck.audio.ended),
+        (deck.pending ? !!playingId || id !== pendingNavigationId : sounds(deck)),
     )
     const selected = library.track(selection.primaryId)
     if (selected && isAudioTrack(selected) && !primary && !monitor && !active) {

@@ -40,6 +40,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
 
   // The library.
   patchTrack: 'free',
+  patchTracks: 'free',
   replaceProject: 'free',
   updateActiveProject: 'free',
   setTracks: 'free',
@@ -59,6 +60,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   collectMedia: 'free',
 
   // Playing.
+  readDecks: 'free',
   reservePlaybackStart: 'free',
   readPlaybackSession: 'free',
   turnPrimary: 'free',

@@ -35,7 +35,7 @@ export interface StateOps {
   setSelection(primaryId: string | null, ids?: readonly string[]): void
   setTransportMonitorId(id: string | null): void
   clearNavigationVisual(): void
-  /** The card as it is played: one that stops after playing doesn't loop. */
+  /** The card as it is played: one that stops after playing doesn't loop, and others may decide it for a while. */
   scheduledTrack<T extends Track>(track: T): T
   /** The bus on which the card should sound now. */
   desiredOutputBus(track: Track): OutputBus
@@ -53,6 +53,8 @@ export interface StateOps {
 
 export interface LibraryOps {
   patchTrack(id: string, patch: TrackPatch): void
+  /** Several cards in one step: each costs a look at the whole library. No patch leaves a card as it is. */
+  patchTracks(ids: Iterable<string>, patchFor: (track: Track, project: Project) => TrackPatch | null): void
   /** Puts one record of a show in the place of another. */
   replaceProject(project: Project, next: Project): void
   updateActiveProject(update: (project: Project) => Project): void
@@ -62,7 +64,26 @@ export interface LibraryOps {
   resetPlayedTracks(): void
 }
 
+/** What a deck is doing, for whoever may not touch it. */
+export interface DeckFacts {
+  readonly id: string
+  readonly bus: OutputBus
+  /** In seconds of the card. */
+  readonly position: number
+  /** Another one with each start and each stop. */
+  readonly generation: number
+  /** "stalled" waits for data. A card that fades out sounds. */
+  readonly phase: 'silent' | 'starting' | 'stalled' | 'sounding'
+  readonly seeking: boolean
+  /** In seconds of the audio clock. */
+  readonly stop: { readonly mode: StopMode; readonly remaining: number } | null
+  /** The position at which the card has risen to its full level; 0 without a fade-in. */
+  readonly fadeInUntil: number
+}
+
 export interface SessionOps {
+  /** All decks as they are now. */
+  readDecks(): readonly DeckFacts[]
   /** None: refused, and the operator was told. */
   reservePlaybackStart(tracks: readonly Track[], exclusiveBuses?: readonly OutputBus[]): PlaybackLease | null
   readPlaybackSession(id: string | null, candidate?: Track): PlaybackSession | null
@@ -356,3 +377,38 @@ export interface PlayerOps
     ShortcutOps,
     EditingOps,
     ImportOps {}
+
+/** What only the Player's own folders call of each other. */
+type InnerOps =
+  | 'advanceAfterFailure'
+  | 'advanceSequential'
+  | 'captureNavigationScope'
+  | 'cardAfterEnd'
+  | 'changeOutputDevice'
+  | 'clearNavigationVisual'
+  | 'commitShowNavigation'
+  | 'endImport'
+  | 'ensureDeck'
+  | 'ensureMarkerPlayback'
+  | 'fadeAndStopDeck'
+  | 'faderVolume'
+  | 'failPlayback'
+  | 'followSelectedPlayback'
+  | 'handoffPrimary'
+  | 'markDeckPlayed'
+  | 'persistedSnapshot'
+  | 'playSelected'
+  | 'prepareSequentialStart'
+  | 'removePlaying'
+  | 'retainSelectedProgress'
+  | 'saveDesktopState'
+  | 'savePending'
+  | 'setTransportMonitorId'
+  | 'stopMonitorOutput'
+  | 'transportChanged'
+  | 'turnPrimary'
+  | 'wakeWaveformRecovery'
+  | 'withdrawStarts'
+
+/** What views and other subjects may do. */
+export type PlayerFace = Omit<PlayerOps, InnerOps>

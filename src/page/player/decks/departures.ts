@@ -1,5 +1,6 @@
 import { disposeDeck } from '../../audio/decks/disposal'
-import { audioDeckInUse, BUSES, type PlayerCore } from '../core/core'
+import { audioDeckInUse } from '../../audio/decks/questions'
+import { BUSES, type PlayerCore } from '../core/core'
 import type { DepartureOps } from '../core/ops'
 
 /** Lets go of cards that are deleted, and of decks whose file is replaced. No command of the operator: nothing fades. */

@@ -1,9 +1,11 @@
 import { cueEnd } from '#shared/show/cue-range'
 import { isAudioTrack } from '#shared/show/records'
 import { PLAYBACK_LIMIT_MESSAGE } from '../../audio/capacity'
-import { isBusyDeck, type PlayerCore } from '../core/core'
+import type { Deck } from '../../audio/decks/deck'
+import { isBusy, sounds } from '../../audio/decks/questions'
+import type { PlayerCore } from '../core/core'
 import { CUE_END_TOLERANCE } from '../core/cue-range'
-import type { SessionOps } from '../core/ops'
+import type { DeckFacts, SessionOps } from '../core/ops'
 import type { PlaybackSession } from '../core/state'
 import { abandonDeck } from './deck-start'
 
@@ -12,6 +14,8 @@ export function createSessions(core: PlayerCore): SessionOps {
   const { store, memory, library, engine, capacity, clock, ops } = core
 
   const sessions: SessionOps = {
+    readDecks: () => [...engine.decks].map(([id, deck]) => deckFacts(id, deck)),
+
     reservePlaybackStart(tracks, exclusiveBuses) {
       const items = tracks.map((track) => ({ id: track.id, outputBus: ops.desiredOutputBus(track) }))
       const lease = capacity.reserve(items, exclusiveBuses)
@@ -32,7 +36,7 @@ export function createSessions(core: PlayerCore): SessionOps {
       const position = deck?.position ?? paused?.position ?? 0
       const session = { track, deck, position, outputBus }
       if (deck && !deck.audio.ended && (!deck.audio.paused || (!deck.pending && deck.playRequested))) {
-        return { ...session, sounding: !deck.pending && !deck.audio.paused }
+        return { ...session, sounding: sounds(deck) }
       }
       if (!paused || position >= cueEnd(track) - CUE_END_TOLERANCE) return null
       return { ...session, sounding: false }
@@ -81,16 +85,37 @@ export function createSessions(core: PlayerCore): SessionOps {
   return sessions
 }
 
+function deckFacts(id: string, deck: Deck): DeckFacts {
+  const { outputBus: bus, position, generation, stopRequest: stop, seekTransition, audio } = deck
+  const { currentTime } = deck.envelope.context
+  return {
+    id,
+    bus,
+    position,
+    generation,
+    phase: phaseOf(deck),
+    seeking: seekTransition !== undefined || audio.seeking,
+    stop: stop ? { mode: stop.mode, remaining: Math.max(0, stop.deadline - currentTime) } : null,
+    fadeInUntil: deck.fadeIn?.until ?? 0,
+  }
+}
+
+function phaseOf(deck: Deck): DeckFacts['phase'] {
+  if (deck.pending) return 'starting'
+  if (!sounds(deck)) return 'silent'
+  return deck.waiting ? 'stalled' : 'sounding'
+}
+
 function soundingFirstThenLatest(a: PlaybackSession, b: PlaybackSession): number {
-  const sounds = (session: PlaybackSession) => Number(session.deck !== null && !session.deck.audio.paused)
-  return sounds(b) - sounds(a) || (b.deck?.order ?? 0) - (a.deck?.order ?? 0)
+  const heard = (session: PlaybackSession) => Number(session.deck !== null && sounds(session.deck))
+  return heard(b) - heard(a) || (b.deck?.order ?? 0) - (a.deck?.order ?? 0)
 }
 
 /** The decks that take one of the five places: an exclusive start's fading tails take none. */
 export function* occupiedPlaces({ engine, memory }: Pick<PlayerCore, 'engine' | 'memory'>) {
   for (const [id, deck] of engine.decks) {
     const tail = deck.isFadingOut && memory.fadeTails.get(deck) === deck.generation
-    if (isBusyDeck(deck) && !tail) yield { id, outputBus: deck.outputBus }
+    if (isBusy(deck) && !tail) yield { id, outputBus: deck.outputBus }
   }
 }
 

@@ -4,6 +4,7 @@ import { standbyAfter } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import type { PlaybackLease } from '../../audio/capacity'
 import type { OutputBus } from '../../audio/decks/deck'
+import { isBusy } from '../../audio/decks/questions'
 import { type PlayerCore, primaryOf } from '../core/core'
 import { isEmptyRange } from '../core/cue-range'
 import type { AdvanceOps } from '../core/ops'
@@ -25,9 +26,8 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       ([id, deck]) =>
         id !== finishedId &&
         deck.outputBus === bus &&
-        !deck.disposed &&
         !memory.playbackLists.get(id)?.markerInsertion &&
-        (deck.pending || (!deck.audio.paused && !deck.audio.ended)),
+        isBusy(deck),
     )
   }
 

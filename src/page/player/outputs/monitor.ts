@@ -2,7 +2,6 @@ import { isAudioTrack } from '#shared/show/records'
 import type { MonitorSettingsService } from '../../audio/monitor/settings'
 import type { PlayerCore } from '../core/core'
 import type { MonitorOps } from '../core/ops'
-import { patchProjects } from '../shows/library-edits'
 
 /** The second output, for listening ahead: its device, its failures, and the cards that belong to it. */
 export function createMonitor(core: PlayerCore, settings: MonitorSettingsService): MonitorOps {
@@ -20,8 +19,7 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
     const { restore, monitorSettings, monitorSettingsReady } = store.get()
     if (restore === 'running' || !monitorSettingsReady || monitorSettings.enabled) return
     if ([...engine.decks.values()].some((deck) => deck.outputBus === 'monitor')) ops.stopMonitorOutput()
-    const { projects } = store.get()
-    store.set({ projects: patchProjects(projects, markedIds(), () => ({ monitorOutput: undefined })) })
+    ops.patchTracks(markedIds(), () => ({ monitorOutput: undefined }))
   }
 
   const mirror = () => {
@@ -63,12 +61,9 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
     },
 
     changeTrackMonitorOutput(ids, on) {
-      const { projects, monitorSettings, monitorSettingsReady } = store.get()
+      const { monitorSettings, monitorSettingsReady } = store.get()
       if (!monitorSettings.enabled || !monitorSettingsReady || memory.monitorTransition) return
-      const next = patchProjects(projects, ids, (track) =>
-        isAudioTrack(track) ? { monitorOutput: on || undefined } : null,
-      )
-      store.set({ projects: next })
+      ops.patchTracks(ids, (track) => (isAudioTrack(track) ? { monitorOutput: on || undefined } : null))
     },
   }
 }

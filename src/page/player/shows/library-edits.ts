@@ -16,7 +16,7 @@ export function patched(track: Track, patch: TrackPatch): Track {
 const touchesMarkers = (patch: TrackPatch) => 'waveformMarkers' in patch || 'waveformMarkerLinks' in patch
 
 /** Applies a patch to each card that `patchFor` answers one for; shows without a change stay the same record. */
-export function patchProjects(
+function patchProjects(
   projects: readonly Project[],
   ids: Iterable<string>,
   patchFor: (track: Track, project: Project) => TrackPatch | null,
@@ -41,8 +41,9 @@ export function patchProjects(
 export function createLibraryEdits({ store, library, moments, ops }: PlayerCore): LibraryOps {
   moments.on('sounding', ({ id }) => ops.patchTrack(id, { hasPlayed: true }))
   return {
-    patchTrack(id, patch) {
-      store.set({ projects: patchProjects(store.get().projects, [id], () => patch) })
+    patchTrack: (id, patch) => ops.patchTracks([id], () => patch),
+    patchTracks(ids, patchFor) {
+      store.set({ projects: patchProjects(store.get().projects, ids, patchFor) })
     },
     replaceProject(project, next) {
       if (next === project) return

@@ -5,7 +5,6 @@ import { ProjectResourceQueue } from '../../media/project-resource-queue'
 import type { PlayerCore } from '../core/core'
 import type { RestoreOps, TrackPatch } from '../core/ops'
 import { createImportedChecks } from './imported-checks'
-import { patchProjects } from './library-edits'
 
 export const NOT_CONNECTED = '素材文件未连接，请重新导入'
 
@@ -78,15 +77,13 @@ export function createRestoredChecks(core: PlayerCore) {
     if (answers.size === 0) return
     const due = new Map(answers)
     answers.clear()
-    const { projects, activeProjectId } = store.get()
-    store.set({
-      projects: patchProjects(projects, due.keys(), (track, project) => {
-        const { source, patch } = due.get(track.id)!
-        if (!isAudioTrack(track) || track.src !== source.src || track.mediaId !== source.mediaId) return null
-        const changes = patch(track)
-        const unseen = desktop && project.id !== activeProjectId && !engine.decks.has(track.id)
-        return unseen ? { ...changes, waveform: undefined, waveformDetail: undefined } : changes
-      }),
+    const { activeProjectId } = store.get()
+    ops.patchTracks(due.keys(), (track, project) => {
+      const { source, patch } = due.get(track.id)!
+      if (!isAudioTrack(track) || track.src !== source.src || track.mediaId !== source.mediaId) return null
+      const changes = patch(track)
+      const unseen = desktop && project.id !== activeProjectId && !engine.decks.has(track.id)
+      return unseen ? { ...changes, waveform: undefined, waveformDetail: undefined } : changes
     })
   }
 

@@ -4,6 +4,7 @@ import { cutText } from '#shared/text/cut'
 import type { PlaybackLease } from '../../audio/capacity'
 import { playDecoder, StartTimeout } from '../../audio/decks/begin'
 import type { Deck } from '../../audio/decks/deck'
+import { sounds } from '../../audio/decks/questions'
 import { decoderRested } from '../../audio/decks/rest'
 import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import type { PlayerCore } from '../core/core'
@@ -182,9 +183,9 @@ class GroupStart {
       this.#members.find((member) => member.track.id === primaryId)
     const meant = memberOf(store.get().selection) ?? memberOf(this.#asked.selection)
     if (meant && this.#owns(meant) && meant.deck.pending) return
-    const sounds = (member: Member | null | undefined) =>
-      !!member?.started && this.#owns(member) && !member.deck.audio.paused && !member.deck.audio.ended
-    const next = [meant, this.#leading, ...this.#members].find(sounds)
+    const isHeard = (member: Member | null | undefined) =>
+      !!member?.started && this.#owns(member) && sounds(member.deck)
+    const next = [meant, this.#leading, ...this.#members].find(isHeard)
     if (!next || next === this.#leading) return
 
     const { selection, playingId } = store.get()

@@ -2,8 +2,9 @@ import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/record
 import { playDecoder, StartTimeout } from '../../audio/decks/begin'
 import type { Deck } from '../../audio/decks/deck'
 import { silenceDeck } from '../../audio/decks/envelope'
+import { isBusy } from '../../audio/decks/questions'
 import { decoderRested } from '../../audio/decks/rest'
-import { isBusyDeck, type PlayerCore, primaryOf } from '../core/core'
+import { type PlayerCore, primaryOf } from '../core/core'
 import type { Command } from '../core/moments'
 import type { StartOps, StartOptions, StartOutcome } from '../core/ops'
 import { MEDIA_FAILED } from '../decks/deck-events'
@@ -30,7 +31,7 @@ export function createStart(core: PlayerCore): StartOps {
         return 'withdrawn'
       }
       const deck = engine.decks.get(track.id)
-      if (options.markerInsertion && deck && isBusyDeck(deck)) return 'withdrawn'
+      if (options.markerInsertion && deck && isBusy(deck)) return 'withdrawn'
       if (monitorUnknown(core, [track])) return 'withdrawn'
       const start = requestStart(core, track, options)
       if (!start) return 'withdrawn'

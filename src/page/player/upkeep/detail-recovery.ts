@@ -1,8 +1,8 @@
 import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
+import { isBusy } from '../../audio/decks/questions'
 import { errorCode } from '../../media/audio-errors'
 import { applyChecked } from '../../media/card-checks'
-import { isBusyDeck, type PlayerCore } from '../core/core'
-import { patchProjects } from '../shows/library-edits'
+import type { PlayerCore } from '../core/core'
 import { isQuiet } from './waveform-upkeep'
 
 const EVERY_MS = 1500
@@ -35,18 +35,16 @@ export function recoverDetails(core: PlayerCore): void {
     sharing(track).some((other) => {
       const deck = engine.decks.get(other.id)
       const chosen = seeks.get(other, ops.desiredOutputBus(other))
-      return (deck && isBusyDeck(deck)) || memory.pausedPlayback.has(other.id) || chosen !== undefined
+      return (deck && isBusy(deck)) || memory.pausedPlayback.has(other.id) || chosen !== undefined
     })
 
   async function buildSeekIndex(track: StoredTrack, isOpen: () => boolean): Promise<void> {
     const playable = await audioChecks.inspectPlayableAudio(track.src, null, { background: true })
     if (!isOpen() || inUse(track)) return
     const ids = sharing(track).map((other) => other.id)
-    store.set({
-      projects: patchProjects(store.get().projects, ids, (other) =>
-        isAudioTrack(other) ? { ...applyChecked(other, playable), seekIndexPending: false } : null,
-      ),
-    })
+    ops.patchTracks(ids, (other) =>
+      isAudioTrack(other) ? { ...applyChecked(other, playable), seekIndexPending: false } : null,
+    )
   }
 
   async function fetchDetail(track: StoredTrack, isOpen: () => boolean): Promise<void> {
@@ -58,11 +56,9 @@ export function recoverDetails(core: PlayerCore): void {
     }
     const same = library.activeProject()!.tracks.filter((other) => other.mediaId === track.mediaId)
     const ids = same.map((other) => other.id)
-    store.set({
-      projects: patchProjects(store.get().projects, ids, (other) =>
-        other.status === 'ready' && !other.waveformDetail ? { waveformDetail } : null,
-      ),
-    })
+    ops.patchTracks(ids, (other) =>
+      other.status === 'ready' && !other.waveformDetail ? { waveformDetail } : null,
+    )
   }
 
   async function help(track: StoredTrack): Promise<void> {

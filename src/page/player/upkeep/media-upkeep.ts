@@ -1,8 +1,9 @@
 import { mediaIdOfAddress } from '#shared/media/address'
 import { disposeDeck } from '../../audio/decks/disposal'
+import { isBusy } from '../../audio/decks/questions'
 import { mediaOf } from '../../media/card-media'
 import { createMediaCollectionScheduler } from '../../media/media-collection-scheduler'
-import { isBusyDeck, type PlayerCore } from '../core/core'
+import type { PlayerCore } from '../core/core'
 import type { UpkeepOps } from '../core/ops'
 
 /** Lets decks of deleted cards go, and tells the desktop side which stored media are still needed. */
@@ -13,14 +14,14 @@ export function createMediaCollection(
   if (!desktop) return { requestMediaCollection() {}, async collectMedia() {} }
 
   function mayCollect(): boolean {
-    const sounds = [...engine.decks.values()].some(isBusyDeck)
+    const sounds = [...engine.decks.values()].some(isBusy)
     const saved = store.get().restore === 'done' && memory.librarySaved && !ops.savePending()
     return saved && !guards.busy() && !sounds
   }
 
   function forgetDeletedCards(): void {
     for (const [id, deck] of engine.decks) {
-      if (library.track(id) || isBusyDeck(deck) || deck.isFadingOut) continue
+      if (library.track(id) || isBusy(deck) || deck.isFadingOut) continue
       disposeDeck(deck)
       engine.decks.delete(id)
     }

@@ -1,10 +1,10 @@
 import { WAVEFORM_OVERVIEW_VALUES } from '#shared/media/waveform-detail'
 import { Scope, type Stop } from '#shared/scope'
 import { type AudioTrack, isAudioTrack, type Project, type Track } from '#shared/show/records'
+import { isBusy } from '../../audio/decks/questions'
 import type { CachedWaveform } from '../../media/waveforms'
-import { isBusyDeck, type PlayerCore } from '../core/core'
+import type { PlayerCore } from '../core/core'
 import type { UpkeepOps } from '../core/ops'
-import { patchProjects } from '../shows/library-edits'
 
 /** Fewer values than this look coarse on the stage. */
 const ENOUGH_VALUES = 400
@@ -22,7 +22,7 @@ const lacksWaveform = (track: Track): track is AudioTrack & { src: string } =>
 
 /** Nothing sounds, nobody brings music in, and nobody is in the middle of a show. */
 export function isQuiet({ store, guards, engine }: Pick<PlayerCore, 'store' | 'guards' | 'engine'>): boolean {
-  return !guards.busy() && !store.get().showLocked && ![...engine.decks.values()].some(isBusyDeck)
+  return !guards.busy() && !store.get().showLocked && ![...engine.decks.values()].some(isBusy)
 }
 
 /** Fills in the waveforms of the open show: what is on screen first, and by decoding only in quiet times. */
@@ -47,7 +47,7 @@ export function createWaveformUpkeep(core: PlayerCore): Pick<UpkeepOps, 'wakeWav
 }
 
 function fillShow(core: PlayerCore, projectId: string) {
-  const { env, store, memory, library, waveforms } = core
+  const { env, store, memory, library, waveforms, ops } = core
   const scope = new Scope()
   /** Cards by what they play: another file of a card is another drawing. */
   const keyOf = (track: Track) => `${track.id}|${track.mediaId ?? ''}|${track.src}`
@@ -142,13 +142,12 @@ function fillShow(core: PlayerCore, projectId: string) {
     const due = new Map(drawings)
     drawings.clear()
     const ids = project.tracks.filter((track) => due.has(keyOf(track))).map((track) => track.id)
-    const projects = patchProjects(store.get().projects, ids, (track) => {
+    ops.patchTracks(ids, (track) => {
       const drawing = due.get(keyOf(track))
       if (!drawing || !lacksWaveform(track)) return null
       const waveformDetail = track.waveformDetail ?? drawing.waveformDetail
       return { waveform: drawing.waveform, ...(waveformDetail && { waveformDetail }) }
     })
-    store.set({ projects })
   }
 
   schedule(FIRST_MS)
