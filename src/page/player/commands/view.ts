@@ -6,7 +6,7 @@ import type { StateOps } from '../core/ops'
 
 /** The setters of the view, and on which bus and with which loop a card plays. */
 export function createView(core: PlayerCore): StateOps {
-  const { store, memory, engine, env } = core
+  const { store, memory, guards, engine, env } = core
   const { preferences } = env
 
   return {
@@ -26,9 +26,9 @@ export function createView(core: PlayerCore): StateOps {
       store.set({ pendingNavigationId: null, navigationFailureReveal: null })
     },
     scheduledTrack(track) {
-      return track.loop && store.get().stopAfterPlayingIds.includes(track.id)
-        ? { ...track, loop: false }
-        : track
+      const ownLoop = track.loop && !store.get().stopAfterPlayingIds.includes(track.id)
+      const loop = guards.loops(track) ?? ownLoop
+      return loop === track.loop ? track : { ...track, loop }
     },
     desiredOutputBus(track) {
       return isAudioTrack(track) && track.monitorOutput && store.get().monitorSettings.enabled

@@ -3,8 +3,9 @@ import type { Stop } from '#shared/scope'
 import type { Track } from '#shared/show/records'
 import type { ImportObstacle } from '../../media/import/import-host'
 import { Entries } from './entries'
+import type { Caller } from './moments'
 
-/** Without a text the start ends quietly: whoever caused the refusal has said so already. */
+/** The message is a source text. Without one, whoever caused the refusal has said so already. */
 export interface Refusal {
   readonly message?: string
 }
@@ -12,9 +13,14 @@ export interface Refusal {
 /** "request": the operator has just asked. "waiting": the start resumes after a wait. "sounding": the media plays. */
 export type StartPhase = 'request' | 'waiting' | 'sounding'
 
+export type RemoteSource = 'phone' | 'midi'
+
 /** What somebody forbids for a while. Each subject answers the questions that concern it. */
 export interface Guard {
-  start?(track: Track, phase: StartPhase): Refusal | null
+  /** `by` is missing where a deck is only opened ahead. */
+  start?(track: Track, phase: StartPhase, by: Caller | undefined): Refusal | null
+  /** Whether the card loops now, whatever it says itself; undefined leaves it to the card. */
+  loops?(track: Track): boolean | undefined
   /** The operator's commands (selection, seek, volume, stops) must not act. */
   commands?(): boolean
   /** Shows and cards must not be edited. */
@@ -23,6 +29,10 @@ export interface Guard {
   sound?(): boolean
   /** The output effects are another computer's to change. */
   effects?(): boolean
+  /** Why a phone or a MIDI controller may not do this now. */
+  remote?(action: string, from: RemoteSource): Refusal | null
+  /** Why this computer can neither lead others nor follow one now. */
+  lead?(): Refusal | null
   /** Why no music may be brought in. */
   imports?(): ImportObstacle | null
   /** Work is going on that writes cards or media: upkeep waits, and the library is saved less often. */
@@ -53,8 +63,16 @@ export class Guards {
     }
   }
 
-  start(track: Track, phase: StartPhase): Refusal | null {
-    return this.#first((guard) => guard.start?.(track, phase))
+  start(track: Track, phase: StartPhase, by?: Caller): Refusal | null {
+    return this.#first((guard) => guard.start?.(track, phase, by))
+  }
+
+  loops(track: Track): boolean | undefined {
+    for (const guard of this.#guards) {
+      const answer = guard.loops?.(track)
+      if (answer !== undefined) return answer
+    }
+    return undefined
   }
 
   commands(): boolean {
@@ -71,6 +89,14 @@ export class Guards {
 
   effects(): boolean {
     return this.#any((guard) => guard.effects?.())
+  }
+
+  remote(action: string, from: RemoteSource): Refusal | null {
+    return this.#first((guard) => guard.remote?.(action, from))
+  }
+
+  lead(): Refusal | null {
+    return this.#first((guard) => guard.lead?.())
   }
 
   imports(): ImportObstacle | null {

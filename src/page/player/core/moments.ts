@@ -5,6 +5,10 @@ import type { OutputBus, StopMode } from '../../audio/decks/deck'
 import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import { Entries } from './entries'
 
+/** Who acts. A MIDI controller runs the commands of the keys, and is the operator's hand. */
+export type Caller = Person | 'sequence' | 'marker' | 'timecode' | 'schedule' | 'sync'
+export type Person = 'operator' | 'phone'
+
 /** A card that is meant, with the bus on which it sounds or will sound. */
 export interface MeantCard {
   readonly id: string
@@ -25,7 +29,7 @@ type Act =
  * command can lead to others: going to the next card also starts it, and stopping everything stops each card.
  */
 export type Command = Act & {
-  readonly by: 'operator' | 'sequence' | 'marker'
+  readonly by: Caller
   readonly cards: readonly MeantCard[]
 }
 
@@ -37,6 +41,8 @@ interface Happenings {
   sounding: MeantCard & { readonly from: NavigationScope | undefined }
   /** The card has reached its end by itself. */
   ended: MeantCard
+  /** Somebody has put a playhead elsewhere, in seconds of the card; it may be silent. */
+  moved: MeantCard & { readonly position: number; readonly by: Caller }
   /** A stop has put the card back to its beginning, also one that was silent. */
   stopped: MeantCard
   /** The operator opens a note or a programme sheet, as he plays music: it is shown where it can be read and written. */
@@ -52,6 +58,7 @@ export class Moments {
     starting: new Entries(),
     sounding: new Entries(),
     ended: new Entries(),
+    moved: new Entries(),
     stopped: new Entries(),
     textCard: new Entries(),
   }

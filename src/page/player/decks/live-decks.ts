@@ -19,6 +19,7 @@ export function letDecksFollowCards(core: PlayerCore): void {
   }
   store.watch((state) => state.projects, follow)
   store.watch((state) => state.stopAfterPlayingIds, follow)
+  store.watch((state) => state.guardsRevision, follow)
 }
 
 /** A file can be repeated without a seam from now on. */
