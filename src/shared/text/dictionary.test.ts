@@ -49,6 +49,12 @@ const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[]
     texts: ['歌词.lrc'],
     reason: 'A file name that identifiers are made of.',
   },
+  { files: /^phone\/songs\//, reason: 'The page for songs speaks Chinese only.' },
+  {
+    files: /^phone\/common\/notices\/composer\.ts$/,
+    texts: ['手机遥控'],
+    reason: 'The name under which a notice is sent.',
+  },
   { files: /^shared\/online\/developer-layout\.ts$/, reason: 'Words of published texts.' },
   {
     files: /^page\/(audio\/outputs\/devices|player\/starting\/start)\.ts$/,
@@ -86,16 +92,36 @@ interface Quasi {
   value: { cooked: string }
 }
 
-test('every Chinese text of the sources has its English', () => {
-  const known = new Set([...english.keys()].map(withEmptyPlaceholders))
+/** Texts and attributes of a document. */
+const markupTextsOf = (file: string) =>
+  Array.from(readFileSync(`src/${file}`, 'utf8').matchAll(/[^<>"]+/g), ([text]) => text.trim())
+
+const filesWithTexts = readdirSync('src', { recursive: true, encoding: 'utf8' })
+  .map((name) => name.replaceAll('\\', '/'))
+  .filter((name) => /(?<!\.test)\.tsx?$|^phone\/.*\.html$/.test(name))
+const isOfPhones = (file: string) => file.startsWith('phone/')
+
+/** Phones have English of their own, but for what only they hear. */
+const phoneTexts = readdirSync('src/phone/text')
+  .filter((name) => name.endsWith('.json'))
+  .map((name) => `src/phone/text/${name}`)
+  .concat('src/shared/text/english/phone.json')
+  .flatMap((path) => Object.keys(JSON.parse(readFileSync(path, 'utf8'))))
+
+test.each([
+  {
+    readers: 'the window',
+    keys: [...english.keys()],
+    files: filesWithTexts.filter((file) => !isOfPhones(file)),
+  },
+  { readers: 'phones', keys: phoneTexts, files: filesWithTexts.filter(isOfPhones) },
+])('every Chinese text of the sources has its English for $readers', ({ keys, files }) => {
+  const known = new Set(keys.map(withEmptyPlaceholders))
   const isTranslated = (text: string) => known.has(withEmptyPlaceholders(text))
-  const files = readdirSync('src', { recursive: true, encoding: 'utf8' })
-    .map((name) => name.replaceAll('\\', '/'))
-    .filter((name) => /(?<!\.test)\.tsx?$/.test(name))
   const missing = files.flatMap((file) => {
     const excepted = EXCEPTIONS.filter(({ files }) => files.test(file))
     const isExcepted = (text: string) => excepted.some(({ texts }) => texts?.includes(text) ?? true)
-    return literalsOf(file)
+    return (file.endsWith('.html') ? markupTextsOf : literalsOf)(file)
       .filter((text) => /[\u3400-\u9fff]/.test(text) && !isTranslated(text) && !isExcepted(text))
       .map((text) => `${text} (${file})`)
   })

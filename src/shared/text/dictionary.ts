@@ -13,6 +13,7 @@ import library from './english/library.json'
 import lyrics from './english/lyrics.json'
 import media from './english/media.json'
 import packages from './english/packages.json'
+import phone from './english/phone.json'
 import player from './english/player.json'
 import preferences from './english/preferences.json'
 import remote from './english/remote.json'
@@ -42,6 +43,7 @@ const subjects: Record<string, string>[] = [
   lyrics,
   media,
   packages,
+  phone,
   player,
   preferences,
   remote,

@@ -1,0 +1,136 @@
+import type { PhoneTextCue } from '#shared/remote/records'
+import { isCardColor, isLightPaper } from '#shared/show/card-fields'
+import { normalizeNoteRuns } from '#shared/show/text-content'
+import { clamp } from '#shared/values'
+import { make, setText } from './dom'
+import './old-browsers'
+
+const SMALLEST = 16
+const LARGEST = 48
+const USUAL = 22
+const DARK_INK = '#172A20'
+const LIGHT_INK = '#F0F5EB'
+const FAMILIES = {
+  sans: '',
+  serif: '"Songti SC", SimSun, Georgia, serif',
+  mono: '"SFMono-Regular", Consolas, monospace',
+}
+
+/** A size of letters that can be read on a phone; what is none gives the fallback. */
+export function fontSize(value: unknown, fallback = USUAL): number {
+  const size = value === null || value === '' ? Number.NaN : Number(value)
+  return Number.isFinite(size) ? clamp(Math.round(size), SMALLEST, LARGEST) : fallback
+}
+
+/**
+ * A reply laid over the one before it. Lists that the phone holds already are left out of replies, and stay; those
+ * of another show go.
+ */
+export function mergeCollection<Held extends object, List extends keyof Held, Revision extends keyof Held>(
+  previous: Held | null,
+  next: Omit<Held, List> & Partial<Pick<Held, List>>,
+  scope: keyof Omit<Held, List>,
+  list: List,
+  revision: Revision,
+): Held {
+  const before = previous && previous[scope] === next[scope] ? previous : null
+  const given = next as Held
+  return {
+    ...previous,
+    ...given,
+    [list]: given[list] ?? before?.[list] ?? [],
+    [revision]: typeof given[revision] === 'string' ? given[revision] : (before?.[revision] ?? ''),
+  }
+}
+
+/** The item that was chosen; the only one there is, where that needs no choice. */
+export function selected<Item extends { readonly id: string }>(
+  items: readonly Item[],
+  id: string,
+  autoSingle = false,
+): Item | undefined {
+  return items.find((item) => item.id === id) ?? (autoSingle && items.length === 1 ? items[0] : undefined)
+}
+
+/** What stands in an element, and whose text it is. */
+const painted = new WeakMap<HTMLElement, { readonly key: string; readonly id: string | undefined }>()
+
+/** Shows a text card in its colours. Painting the same again keeps the reader's place and selection. */
+export function paint(
+  node: HTMLElement,
+  cue: PhoneTextCue | undefined,
+  size: number | undefined,
+  emptyText: string,
+): void {
+  const text = cue?.text ?? ''
+  const runs = normalizeNoteRuns(text, cue?.runs)
+  const key = JSON.stringify([cue?.id, runs, text ? '' : emptyText])
+  const before = painted.get(node)
+  if (before?.key !== key) {
+    const { scrollTop } = node
+    node.textContent = ''
+    for (const run of runs) {
+      const span = make('span', '', run.text)
+      if (run.color) span.style.color = run.color
+      node.append(span)
+    }
+    if (!text) node.append(make('span', 'cue-text-empty', emptyText))
+    node.scrollTop = before && before.id === cue?.id ? scrollTop : 0
+    painted.set(node, { key, id: cue?.id })
+  }
+  node.classList.toggle('cue-text-blank', !text)
+  applyLook(node, cue, fontSize(size, fontSize(cue?.fontSize)))
+}
+
+function applyLook(node: HTMLElement, cue: PhoneTextCue | undefined, size: number): void {
+  const paper = cue && paperOf(cue)
+  const ink = paper && (isLightPaper(paper) ? DARK_INK : LIGHT_INK)
+  const { style } = node
+  style.fontSize = `${size}px`
+  style.textAlign = cue?.textAlign ?? 'left'
+  style.fontFamily = FAMILIES[cue?.fontFamily ?? 'sans']
+  style.fontWeight = cue?.fontWeight === 'bold' ? '700' : '400'
+  style.fontStyle = cue?.italic ? 'italic' : 'normal'
+  style.color = colorOf(cue?.textColor) ?? ink ?? ''
+  // The letters stay solid while a page lets its paper fade.
+  style.background = paper ? `rgba(${channels(paper)}, var(--program-opacity, 1))` : ''
+  style.setProperty('--cue-card-color', paper ?? 'transparent')
+}
+
+/** Older programme sheets took the card's colour as their paper. */
+function paperOf(cue: PhoneTextCue): string | undefined {
+  const { kind, backgroundColor, documentStyleVersion, cardColor } = cue
+  const paper =
+    kind === 'program' ? (backgroundColor ?? (documentStyleVersion === 1 ? undefined : cardColor)) : cardColor
+  return colorOf(paper)
+}
+
+const colorOf = (value: unknown) => (isCardColor(value) ? value : undefined)
+
+const channels = (color: string) => [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16))
+
+/** Fills a list to choose from. An open list that is rebuilt would close under the finger. */
+export function fillSelect<Item extends { readonly id: string }>(
+  node: HTMLSelectElement,
+  items: readonly Item[],
+  id: string,
+  placeholder: string,
+  label: (item: Item) => string,
+): void {
+  const entries = [
+    { id: '', text: placeholder },
+    ...items.map((item) => ({ id: item.id, text: label(item) })),
+  ]
+  const options = Array.from(node.options)
+  const stands =
+    options.length === entries.length && entries.every((entry, at) => options[at]!.value === entry.id)
+  if (!stands) {
+    node.textContent = ''
+    for (const entry of entries) node.append(new Option(entry.text, entry.id))
+  } else {
+    for (const [at, entry] of entries.entries()) setText(options[at]!, entry.text)
+  }
+  const chosen = items.some((item) => item.id === id) ? id : ''
+  if (node.value !== chosen) node.value = chosen
+  node.disabled = items.length === 0
+}

@@ -1,0 +1,6 @@
+import './notices.css'
+
+export { monitorNoticeText as displayText } from '#shared/stage/notice'
+export * from './composer'
+export * from './dialogs'
+export * from './local-display'
