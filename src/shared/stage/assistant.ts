@@ -1,5 +1,6 @@
 import { allGridTracks } from '../show/cells/all-music-cells'
 import type { NoteTrack, Project, ShowView } from '../show/records'
+import { cutText } from '../text/cut'
 import type { RemoteTextCue } from './text-cues'
 
 const MAX_DELIVERED_CUES = 16
@@ -49,6 +50,13 @@ export function cuesToDeliver(cues: readonly RemoteTextCue[]): RemoteTextCue[] {
 
 export function isAssistantId(value: unknown): value is string {
   return typeof value === 'string' && /^[A-Za-z0-9_-]{1,96}$/.test(value)
+}
+
+/** A name from a phone without what can't be printed; empty when nothing is left. */
+export function cleanAssistantName(value: unknown): string {
+  if (typeof value !== 'string') return ''
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is taken out
+  return cutText(value.replace(/[\u0000-\u001f\u007f]/g, '').trim(), MAX_NAME)
 }
 
 /** The name under which somebody confirms, trimmed; null for what is no name. */
