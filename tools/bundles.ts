@@ -26,6 +26,11 @@ export function bundles(root: string): Bundle[] {
       source('desktop/host/chromium/system/proxied-fetch.ts'),
       'desktop/proxied-fetch.js',
     ),
+    // The MIDI library finds its binaries beside itself.
+    ...nodeModule('MIDI timecode', source('desktop/timecode/mtc/main.ts'), 'desktop/ombrix-mtc.js', [
+      '@julusian/midi',
+      'koffi',
+    ]),
     ...script('first frame', source('page/preferences/ui-start.ts'), 'client/ui-start.js'),
     ...script('bridge', source('page/bridge/main.ts'), 'bridge/bridge.js'),
     ...script('link of the window host', source('page/host/start-link.ts'), 'bridge/link.js'),
@@ -58,15 +63,15 @@ function page(root: string): InlineConfig {
   }
 }
 
-/** A module for Node that holds everything it imports. */
-function nodeModule(name: string, entry: string, output: string): Bundle[] {
+/** A module for Node that holds everything it imports, but for the packages that it finds where they are installed. */
+function nodeModule(name: string, entry: string, output: string, installed: string[] = []): Bundle[] {
   return single(name, entry, output, {
     define: {
       // Else React brings its development half along.
       'process.env.NODE_ENV': '"production"',
       'process.env.OMBRIX_BUILT_SERVICE': JSON.stringify(process.env.OMBRIX_SERVICE ?? ''),
     },
-    ssr: { noExternal: true, target: 'node' },
+    ssr: { noExternal: true, external: installed, target: 'node' },
     build: { ssr: entry, target: 'node20', rollupOptions: { output: { format: 'es' } } },
   })
 }

@@ -34,6 +34,7 @@ import { writeFailure } from './storage/write-failure'
 import { joinSubjects, type Subject } from './subject'
 import { systemSubject } from './system/subject'
 import { t } from './text/localization'
+import { timecodeSubject } from './timecode/subject'
 import { startServer } from './web/start-server'
 import {
   CloseHandshake,
@@ -109,6 +110,7 @@ const subjectsOf = (context: DesktopContext, storageSwitch: StorageSwitch): Subj
   audioSubject(),
   effectsSubject(context),
   controlSubject(),
+  timecodeSubject(context),
   lyricsSubject(context),
   onlineSubject(context),
   packagesSubject(context),

@@ -2,11 +2,11 @@ import type { ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { cutText } from '#shared/text/cut'
 import { thrownText } from '#shared/text/failure-text'
-import type { MtcError } from '#shared/timecode/bridge'
+import type { MtcError, MtcOutput } from '#shared/timecode/bridge'
 import { validOutputId } from '#shared/timecode/output-id'
 import { isRecord } from '#shared/values'
 import { MtcProgram } from './mtc-program'
-import { isFresh, type MtcOutput, normalizeStart, normalizeTransport } from './protocol'
+import { isFresh, normalizeStart, normalizeTransport } from './protocol'
 
 const MOST_OUTPUTS = 1024
 

@@ -1,3 +1,4 @@
+import type { MtcOutput } from '#shared/timecode/bridge'
 import { validOutputId } from '#shared/timecode/output-id'
 import { isTimecodeRate, type TimecodeRate } from '#shared/timecode/rates'
 import { isRecord } from '#shared/values'
@@ -27,11 +28,6 @@ export interface MtcSnapshot {
 
 export type MtcRequest = { readonly command: 'list' | 'stop' } | ({ readonly command: 'start' } & MtcStart)
 export type MtcMessage = { readonly command: 'transport'; readonly sentAtUnixMs: number } & MtcSnapshot
-
-export interface MtcOutput {
-  readonly id: string
-  readonly name: string
-}
 
 export type FromMtcProgram =
   | { readonly id: number; readonly ok: true; readonly outputs?: readonly MtcOutput[] }

@@ -10,9 +10,7 @@ const settled = () => new Promise((resolve) => setImmediate(resolve))
 test('the objects of a system are frozen and complete', () => {
   const linux = createJoinedBridge().bridge
   const windows = createJoinedBridge({}, { platform: 'win32' }).bridge
-  expect(
-    linux.ombrixLanFirewall ?? linux.ombrixProMtc ?? linux.ombrixRecording.beforePlayback,
-  ).toBeUndefined()
+  expect(linux.ombrixLanFirewall ?? linux.ombrixRecording.beforePlayback).toBeUndefined()
   expect(Object.keys(windows)).toEqual(Object.keys(BRIDGE))
   for (const [name, table] of Object.entries(BRIDGE)) {
     const object = windows[name as keyof typeof windows]

@@ -65,7 +65,7 @@ export const BRIDGE = { ...objects, ombrixProSettings: settingsBridge<StoredSett
 /** Objects that exist on some systems only. */
 export const OBJECT_ON: { readonly [K in keyof BridgeTable]?: (machine: Machine) => boolean } = {
   ombrixLanFirewall: isWindows,
-  ombrixProMtc: ({ platform, arch }) => platform === 'darwin' || (platform === 'win32' && arch === 'x64'),
+  ombrixProMtc: ({ platform, arch }) => platform !== 'win32' || arch === 'x64',
 }
 
 export type BridgeTable = typeof BRIDGE

@@ -10,6 +10,11 @@ export interface MtcTransport {
   outputLatencySeconds?: number
 }
 
+export interface MtcOutput {
+  readonly id: string
+  readonly name: string
+}
+
 export interface MtcError {
   session: string
   error: string
@@ -23,11 +28,14 @@ function readMtcError(value: unknown): [MtcError] | null {
 
 export const timecodeBridge = {
   ombrixProMtc: {
-    list: request<() => unknown>('pro-mtc:list'),
-    start: request<(config: { outputId: string; fps: number; offset: number }) => unknown>('pro-mtc:start', {
-      send: (config) => [{ outputId: config?.outputId, fps: config?.fps, offset: config?.offset }],
-      restart: 'start',
-    }),
+    list: request<() => { outputs: MtcOutput[] }>('pro-mtc:list'),
+    start: request<(config: { outputId: string; fps: number; offset: number }) => { session: string }>(
+      'pro-mtc:start',
+      {
+        send: (config) => [{ outputId: config?.outputId, fps: config?.fps, offset: config?.offset }],
+        restart: 'start',
+      },
+    ),
     transport: message<(session: string, transport: MtcTransport) => void>(
       'pro-mtc:transport',
       (session, transport) => [
@@ -43,7 +51,7 @@ export const timecodeBridge = {
         Date.now(),
       ],
     ),
-    stop: request<(session: string) => unknown>('pro-mtc:stop'),
+    stop: request<(session: string) => void>('pro-mtc:stop'),
     onError: event<(failure: MtcError) => void>('pro-mtc:error', {
       needsFunction: 'MTC 输出处理器无效',
       receive: readMtcError,

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { Output } from '@julusian/midi/lazy'
+import type { MtcOutput } from '#shared/timecode/bridge'
 import { outputIdPrefix } from '#shared/timecode/output-id'
-import type { MtcOutput } from '../protocol'
 
 export interface OpenPort {
   send(message: readonly number[]): void
