@@ -11,7 +11,7 @@ function record(command: Command): void {
   const trackId = cards[0]?.id
   if (command.kind === 'start') {
     const reason = command.restart ? 'restart' : 'resume'
-    const source = by === 'sequence' ? 'sequence' : 'command'
+    const source = ['sequence', 'timecode', 'schedule'].includes(by) ? by : 'command'
     recordPlaybackDiagnostic('transport.play-request', { trackId, source, reason })
   } else if (command.kind === 'group') {
     recordPlaybackDiagnostic('transport.group-play-request', { reason: 'restart', source: 'selection' })

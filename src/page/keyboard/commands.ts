@@ -79,12 +79,17 @@ export function createKeyboardCommands(
     (tracks, shortcuts) => quickPlayIndex(tracks ?? [], shortcuts),
   )
 
+  async function navigate(direction: 1 | -1): Promise<void> {
+    const refusal = await ops.navigateTrack(direction)
+    if (refusal?.message) ops.notify(refusal.message)
+  }
+
   return {
     onEnter: () => ops.playSelectionCommand(),
     onSpace: () => ops.toggleCurrentPlayback(),
     onEscape: () => ops.requestEscapeStopAll(),
-    onPrevious: () => void ops.navigateTrack(-1),
-    onNext: () => void ops.navigateTrack(1),
+    onPrevious: () => void navigate(-1),
+    onNext: () => void navigate(1),
     onSelectPrevious: () => tell(SELECT_ADJACENT, 'left'),
     onSelectNext: () => tell(SELECT_ADJACENT, 'right'),
     onVolumeUp: () => ops.changeVolume(store.get().volume + VOLUME_STEP),

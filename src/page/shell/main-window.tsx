@@ -58,7 +58,7 @@ export function MainWindow() {
         <PanelErrorBoundary name="顶栏">
           <WindowHeader />
         </PanelErrorBoundary>
-        <PanelErrorBoundary name="播放控制" onStop={ops.requestStopAll}>
+        <PanelErrorBoundary name="播放控制" onStop={() => ops.requestStopAll()}>
           <TransportBar platform={platform} />
         </PanelErrorBoundary>
         <WorkspaceLayout

@@ -10,7 +10,7 @@ import { transportButtonPlaying } from './transport-button'
 
 /** The commands of the show, in the order in which the hand finds them. */
 export function StageCommands({ platform }: { platform: string }) {
-  const { ops } = usePlayer()
+  const { ops, commands } = usePlayer()
   const offersPause = useDerived((derived) => {
     const { playing, deck } = derived.transport()
     return transportButtonPlaying(playing, deck)
@@ -27,7 +27,7 @@ export function StageCommands({ platform }: { platform: string }) {
         icon="previous"
         title={t('上一首（{0}）', [key(previous)])}
         disabled={!canNavigate}
-        onClick={() => void ops.navigateTrack(-1)}
+        onClick={commands.onPrevious}
       >
         {t('上一首')}
       </Button>
@@ -44,7 +44,7 @@ export function StageCommands({ platform }: { platform: string }) {
         label={t('停止全部音乐')}
         title={t('停止全部音乐')}
         disabled={!canStop}
-        onClick={ops.requestStopAll}
+        onClick={() => ops.requestStopAll()}
       >
         {t('停止')}
       </Button>
@@ -53,7 +53,7 @@ export function StageCommands({ platform }: { platform: string }) {
         className="button"
         title={t('下一首（{0}）', [key(next)])}
         disabled={!canNavigate}
-        onClick={() => void ops.navigateTrack(1)}
+        onClick={commands.onNext}
       >
         <span className="cut">{t('下一首')}</span>
         <Icon name="next" />

@@ -65,11 +65,9 @@ export function createCommands(core: PlayerCore): CommandOps {
       if (project && sequentialInCategory(project, scope.categoryId)) {
         const first = firstOfSequence(core, project, scope.categoryId)
         const focus = memory.transportFocusRevision
-        const canFocusOnSuccess = () =>
+        const mayFocus = () =>
           store.get().selection === selection && memory.transportFocusRevision === focus && !guards.commands()
-        if (first) {
-          void ops.playCue(first, { navigationScope: scope, navigationIntent: { canFocusOnSuccess } })
-        }
+        if (first) void ops.playCue(first, { scope, mayFocus })
         return
       }
       if (tracks.some(isAudioTrack) && tracks.length > 1) void ops.playTrackGroup()
@@ -104,7 +102,7 @@ export function createCommands(core: PlayerCore): CommandOps {
         ops.stopSelectedDecks([id], 'pause')
         return
       }
-      const refusal = guards.start(track, 'request')
+      const refusal = guards.start(track, 'request', 'operator')
       if (refusal || track.status !== 'ready') {
         const message = refusal ? refusal.message : track.error || STILL_CHECKING
         if (message) ops.notify(message)
@@ -112,10 +110,10 @@ export function createCommands(core: PlayerCore): CommandOps {
       }
       const position = ops.readPlaybackSession(id)?.position ?? 0
       memory.resumePositions.set(id, Math.max(cueStart(track), position))
-      void ops.playCue(track, { restart: false, resumePaused: true, layered: true })
+      void ops.playCue(track, { kind: 'resume' })
     },
 
-    seekTo(ratio, source = 'display') {
+    seekTo(ratio, source = 'display', by = 'operator') {
       if (!Number.isFinite(ratio)) return
       const view = derived.transport()
       const track = source === 'main' ? library.track(store.get().playingId) : view.track
@@ -125,15 +123,16 @@ export function createCommands(core: PlayerCore): CommandOps {
       if (deck && (deck.pending || deck.stopRequest || deck.isFadingOut)) return
       const bus = source === 'main' ? 'main' : view.bus
       const position = ratio * track.duration
-      moments.tell('command', { kind: 'seek', by: 'operator', cards: [{ id, bus }], position })
+      moments.tell('command', { kind: 'seek', by, cards: [{ id, bus }], position })
       const target = clamp(clamp(ratio, 0, 1) * track.duration, cueStart(track), cueEnd(track))
       if (source === 'display' && view.stoppedPreview) {
         seeks.set(track, bus, target)
         ops.transportChanged()
+        moments.tell('moved', { id, bus, position: target, by })
         return
       }
       if (deck && sounds(deck)) {
-        if (deck.playRequested) seekSounding(core, track, deck, target)
+        if (deck.playRequested) seekSounding(core, track, deck, target, by)
         return
       }
       if (deck) {
@@ -144,7 +143,7 @@ export function createCommands(core: PlayerCore): CommandOps {
         deck.moveTo(target)
       }
       seeks.set(track, bus, target)
-      commitPosition(core, track, bus, target)
+      commitPosition(core, track, bus, target, by)
     },
   }
 }

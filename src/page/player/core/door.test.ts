@@ -16,7 +16,7 @@ it('refuses commands while somebody forbids them, and still stops everything', a
   player.select('b')
   player.ops.seekTo(0.5)
   player.ops.changeVolume(10)
-  await expect(player.ops.navigateTrack(1)).resolves.toBeUndefined()
+  await expect(player.ops.navigateTrack(1)).resolves.toEqual({})
   await player.press('Space')
   await player.advance(0.5)
   expect(player.heard()).toEqual({ a: 1 })

@@ -99,7 +99,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   commitShowNavigation: 'command',
   retainSelectedProgress: 'command',
   navigationDecision: 'free',
-  navigateTrack: 'command',
+  navigateTrack: 'free',
   advanceSequential: 'command',
   advanceAfterFailure: 'command',
   cardAfterEnd: 'free',

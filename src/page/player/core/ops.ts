@@ -13,7 +13,9 @@ import type { OutputChange } from '../../audio/outputs/handoff'
 import type { EditingOps } from '../../editing/ops'
 import type { ImportOps } from '../../media/import/import-host'
 import type { TransferSession } from '../../packages/transfer-session'
-import type { PlaybackSession, SelectionRecord, SettingsTab, StandbySource } from './state'
+import type { Refusal } from './guards'
+import type { Caller, Person } from './moments'
+import type { PlaybackList, PlaybackSession, SelectionRecord, SettingsTab, StandbySource } from './state'
 
 /** A partial card; a field that is present with `undefined` clears the card's field. */
 export type TrackPatch = Partial<Omit<AudioTrack, 'id' | 'kind'>> | Partial<Omit<Track, 'id' | 'kind'>>
@@ -146,8 +148,8 @@ export interface UpkeepOps {
 }
 
 export interface DeckOps {
-  /** The card's deck on that bus, built or reused; none when it can't be built now. */
-  ensureDeck(track: Track, requestedBus?: OutputBus): Deck | null
+  /** The card's deck on that bus, built or reused; none when it can't be built now. `by` is missing when it doesn't start. */
+  ensureDeck(track: Track, requestedBus?: OutputBus, by?: Caller): Deck | null
   /** Called when a start has really sounded. */
   markDeckPlayed(id: string, deck: Deck): void
 }
@@ -169,38 +171,46 @@ export interface CuePointOps {
   noteEndByHand(id: string, out: number): void
 }
 
-export interface NavigationIntent {
-  /** Of the "next" or "previous" that asks for this start. */
-  generation?: number
-  /** The show's progress stays where it is. */
-  preserveAnchor?: boolean
-  /** Pins the sequence; null is the view of all music. */
-  sequenceCategoryId?: ShowView
-  standbySource?: StandbySource | undefined
-  /** Asked when the card sounds: may the transport turn to it? */
-  canFocusOnSuccess?(): boolean
+interface AnyStart {
+  /** Asked before the work and after every wait; false ends the start without a word. */
+  readonly startAllowed?: () => boolean
+  /** A reservation that the caller holds already. */
+  readonly admission?: PlaybackLease
 }
 
-export interface StartOptions {
-  /** Absent means true: from the in point. False resumes. */
-  restart?: boolean
-  /** The start continues a sequence. */
-  fromSequential?: boolean
-  /** Replaces everything on its bus, as a solo card does. */
-  forceExclusive?: boolean
-  /** Started by a marker, on top of whatever sounds. */
-  markerInsertion?: boolean
-  /** Asked before the work and after every wait; false ends the start without a word. */
-  startAllowed?(): boolean
-  navigationScope?: NavigationScope
-  navigationIntent?: NavigationIntent
-  /** A reservation that the caller holds already. */
-  admission?: PlaybackLease
-  /** One card of several that are started together. */
-  layered?: boolean
-  /** Goes on with a paused card as if it had never stopped. */
-  resumePaused?: boolean
-}
+type ByHand = AnyStart & { readonly by?: Person }
+
+/** What kind of start it is. `restart: false` goes on where the card stands. */
+export type StartOptions =
+  /** A card is played by itself. `mayFocus`, asked when it sounds: may the transport turn to it? */
+  | (ByHand & {
+      readonly kind?: 'cue'
+      readonly restart?: false
+      readonly scope?: NavigationScope
+      readonly mayFocus?: () => boolean
+    })
+  /** One of several that start together. */
+  | (ByHand & { readonly kind: 'layer' })
+  /** Goes on as if it had never stopped. */
+  | (ByHand & { readonly kind: 'resume' })
+  /** By "next" or "previous", which has this generation. */
+  | (ByHand & {
+      readonly kind: 'navigation'
+      readonly scope: NavigationScope
+      readonly generation: number
+    })
+  /** By a marker, on top of whatever sounds. */
+  | (AnyStart & { readonly kind: 'marker' })
+  /** The end of a card jumps to its standby room. */
+  | (AnyStart & { readonly kind: 'standby'; readonly source: StandbySource })
+  /** A sequence goes on; `list` is that of the card that has ended. */
+  | (AnyStart & { readonly kind: 'sequence'; readonly list: PlaybackList })
+  /** The main output is this card's alone. */
+  | (AnyStart & {
+      readonly kind: 'automatic'
+      readonly by: 'timecode' | 'schedule'
+      readonly restart?: false
+    })
 
 /** "broken": the card's file can't be played, and nothing newer has taken its place. */
 export type StartOutcome = 'sounding' | 'withdrawn' | 'broken'
@@ -210,20 +220,21 @@ export interface StartOps {
   playCue(track: Track, options?: StartOptions): Promise<StartOutcome>
 }
 
+/** Without `by`, the operator acts. */
 export interface StopOps {
   /** Fades one card out with its own fade; used when another one takes its place. */
   fadeAndStopDeck(id: string): void
   /** Without seconds, by each card's own fade when the preference says so, else at once. */
-  stopSelectedDecks(ids: readonly string[], mode: StopMode, seconds?: number): void
+  stopSelectedDecks(ids: readonly string[], mode: StopMode, seconds?: number, by?: Caller): void
   stopMonitorOutput(): void
   /** Everything that still waits to start gives up; true when a start waited for its media check. */
   withdrawStarts(): boolean
-  stopAll(): void
-  fadeStopAll(seconds?: number): void
+  stopAll(by?: Caller): void
+  fadeStopAll(seconds?: number, by?: Caller): void
   /** The stop button. */
-  requestStopAll(): void
+  requestStopAll(by?: Caller): void
   /** The Escape key. */
-  requestEscapeStopAll(): void
+  requestEscapeStopAll(by?: Caller): void
 }
 
 export interface SelectionOps {
@@ -243,7 +254,7 @@ export interface CommandOps {
   /** Space, and the transport's button. */
   toggleCurrentPlayback(): void
   /** "main" seeks the primary card, "display" the card that the transport shows. */
-  seekTo(ratio: number, source?: 'display' | 'main'): void
+  seekTo(ratio: number, source?: 'display' | 'main', by?: Caller): void
 }
 
 export interface ShowOps {
@@ -300,7 +311,11 @@ export interface NavigationOps {
   /** A selected card that just stopped counts as the show's progress: "next" goes past it. */
   retainSelectedProgress(id: string, route: OutputBus): void
   navigationDecision(direction: NavigationDirection, route?: OutputBus): NavigationDecision
-  navigateTrack(direction: NavigationDirection): Promise<void>
+  /**
+   * Plays the next or the previous card; null when it sounds. A refusal isn't shown: the caller knows who has to read it.
+   * A phone moves the main output, and only the show that it lists.
+   */
+  navigateTrack(direction: NavigationDirection, by?: Person): Promise<Refusal | null>
 }
 
 export interface SequenceOps {

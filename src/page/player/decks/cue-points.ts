@@ -14,7 +14,7 @@ export function createCuePoints(core: PlayerCore): CuePointOps {
       if (deck && !deck.audio.paused) {
         // A seek that hasn't left yet goes to the newest in point by itself.
         const leaves = deck.seekTransition?.phase === 'fading-out'
-        if (deck.position < position && !leaves) seekSounding(core, track, deck, position)
+        if (deck.position < position && !leaves) seekSounding(core, track, deck, position, 'operator')
         return
       }
       if (deck) {
@@ -22,7 +22,7 @@ export function createCuePoints(core: PlayerCore): CuePointOps {
         deck.moveTo(position)
       }
       seeks.delete(id)
-      commitPosition(core, track, ops.deckOutputBus(id), position)
+      commitPosition(core, track, ops.deckOutputBus(id), position, 'operator')
     },
 
     noteEndByHand(id, out) {

@@ -25,9 +25,9 @@ export function createDecks(core: PlayerCore): DeckOps {
     engine.isContextAlive()
 
   return {
-    ensureDeck(card, requestedBus) {
+    ensureDeck(card, requestedBus, by) {
       const track = ops.scheduledTrack(card)
-      if (guards.start(track, 'waiting') || !hasSource(track)) return null
+      if (guards.start(track, 'waiting', by) || !hasSource(track)) return null
       const { id } = track
       const existing = engine.decks.get(id)
       const bus = requestedBus ?? existing?.outputBus ?? ops.desiredOutputBus(track)

@@ -5,10 +5,17 @@ import { trackForDeck } from '../../audio/decks/gain'
 import { seekDeckSmoothly } from '../../audio/decks/seek'
 import type { PlayerCore } from '../core/core'
 import { MANUAL_END } from '../core/cue-range'
+import type { Caller } from '../core/moments'
 
-/** Writes down where the operator has put a card's playhead. */
-export function commitPosition(core: PlayerCore, track: Track, bus: OutputBus, position: number): void {
-  const { store, memory, engine, clock, ops } = core
+/** Writes down where a card's playhead has been put. `by` is missing when the deck has moved by itself. */
+export function commitPosition(
+  core: PlayerCore,
+  track: Track,
+  bus: OutputBus,
+  position: number,
+  by?: Caller,
+): void {
+  const { store, memory, moments, engine, clock, ops } = core
   const { id } = track
   memory.resumePositions.set(id, position)
   const paused = memory.pausedPlayback.get(id)
@@ -24,16 +31,17 @@ export function commitPosition(core: PlayerCore, track: Track, bus: OutputBus, p
   if (bus === 'monitor') clock.setTrack(id, position)
   else if (store.get().playingId === id) ops.turnPrimary(id, position)
   ops.transportChanged()
+  if (by) moments.tell('moved', { id, bus, position, by })
 }
 
-export function seekSounding(core: PlayerCore, track: Track, deck: Deck, target: number): void {
+export function seekSounding(core: PlayerCore, track: Track, deck: Deck, target: number, by?: Caller): void {
   const { library, engine, ops } = core
   const { id } = track
   const latest = () => library.track(id) ?? track
   seekDeckSmoothly(deck, target, {
     current: () => engine.decks.get(id) === deck && library.track(id) !== undefined,
     track: () => trackForDeck(deck, ops.scheduledTrack(latest())),
-    committed: (position) => commitPosition(core, latest(), deck.outputBus, position),
+    committed: (position) => commitPosition(core, latest(), deck.outputBus, position, by),
     failed: () => ops.failPlayback(track, deck, '跳转暂未完成，请重新点击播放。'),
   })
 }

@@ -4,6 +4,7 @@ import { disposeDeck, trimIdleDecks } from '../../audio/decks/disposal'
 import { trackForDeck } from '../../audio/decks/gain'
 import { stopDeckWithFade } from '../../audio/decks/stopping'
 import { BUSES, type PlayerCore, primaryOf } from '../core/core'
+import type { Caller } from '../core/moments'
 import type { StopOps } from '../core/ops'
 import { abandonDeck } from './deck-start'
 
@@ -45,9 +46,9 @@ export function createStops(core: PlayerCore): StopOps {
     seeks.clear()
   }
 
-  function tellStopAll(fade: number | undefined): void {
+  function tellStopAll(fade: number | undefined, by: Caller): void {
     const cards = [...engine.decks].map(([id, { outputBus }]) => ({ id, bus: outputBus }))
-    moments.tell('command', { kind: 'stop all', by: 'operator', cards, fade })
+    moments.tell('command', { kind: 'stop all', by, cards, fade })
   }
 
   function leaveTransport(): void {
@@ -112,9 +113,9 @@ export function createStops(core: PlayerCore): StopOps {
       memory.fadeTails.set(deck, deck.generation)
     },
 
-    stopSelectedDecks(ids, mode, seconds) {
+    stopSelectedDecks(ids, mode, seconds, by = 'operator') {
       const cards = ids.map((id) => ({ id, bus: ops.deckOutputBus(id) }))
-      moments.tell('command', { kind: 'stop', by: 'operator', cards, mode, fade: seconds })
+      moments.tell('command', { kind: 'stop', by, cards, mode, fade: seconds })
       capacity.cancel(ids)
       if (mode === 'rewind') ids.forEach(forget)
       for (const bus of BUSES) if (ids.some((id) => ops.deckOutputBus(id) === bus)) endSequence(bus)
@@ -160,8 +161,8 @@ export function createStops(core: PlayerCore): StopOps {
       engine.disableMonitorOutput()
     },
 
-    stopAll() {
-      tellStopAll(0)
+    stopAll(by = 'operator') {
+      tellStopAll(0, by)
       store.batch(() => {
         endEverything()
         for (const [id, deck] of engine.decks) {
@@ -177,25 +178,25 @@ export function createStops(core: PlayerCore): StopOps {
       trimIdleDecks(engine.decks, memory.resumePositions, null)
     },
 
-    fadeStopAll(seconds) {
-      tellStopAll(seconds)
+    fadeStopAll(seconds, by = 'operator') {
+      tellStopAll(seconds, by)
       store.batch(() => {
         endEverything()
-        ops.stopSelectedDecks([...engine.decks.keys()], 'rewind', seconds)
+        ops.stopSelectedDecks([...engine.decks.keys()], 'rewind', seconds, by)
         leaveTransport()
       })
     },
 
-    requestStopAll() {
+    requestStopAll(by) {
       const { stopButtonFadeOut, stopButtonFadeOutSeconds } = env.preferences.get()
-      if (stopButtonFadeOut) ops.fadeStopAll(stopButtonFadeOutSeconds)
-      else ops.stopAll()
+      if (stopButtonFadeOut) ops.fadeStopAll(stopButtonFadeOutSeconds, by)
+      else ops.stopAll(by)
     },
 
-    requestEscapeStopAll() {
+    requestEscapeStopAll(by) {
       const { escapeFadeOut, escapeFadeOutSeconds } = env.preferences.get()
-      if (escapeFadeOut) ops.fadeStopAll(escapeFadeOutSeconds)
-      else ops.stopAll()
+      if (escapeFadeOut) ops.fadeStopAll(escapeFadeOutSeconds, by)
+      else ops.stopAll(by)
     },
   }
 }

@@ -55,8 +55,8 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     if (!next || ops.desiredOutputBus(next) !== bus) return false
     memory.bus[bus].queue = []
     const { id, categoryId } = finished
-    const standbySource = list.standbySource ?? { projectId: project.id, categoryId, trackId: id }
-    void ops.playCue(next, { navigationIntent: { preserveAnchor: true, standbySource } })
+    const source = list.standbySource ?? { projectId: project.id, categoryId, trackId: id }
+    void ops.playCue(next, { kind: 'standby', source })
     return true
   }
 
@@ -127,16 +127,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       if (!list.backgroundStandby) moveSelection(finishedId, next.id)
       const lease = admit(next)
       if (!lease) return
-      const outcome = await ops.playCue(next, {
-        fromSequential: true,
-        navigationScope: list.navigationScope,
-        navigationIntent: {
-          sequenceCategoryId: list.sequenceCategoryId,
-          preserveAnchor: list.backgroundStandby,
-          standbySource: list.standbySource,
-        },
-        admission: lease,
-      })
+      const outcome = await ops.playCue(next, { kind: 'sequence', list, admission: lease })
       if (outcome === 'broken') await passOver(bus, next, list, broken)
     } finally {
       ;(admission as PlaybackLease | null)?.release()

@@ -6,9 +6,11 @@ import {
 import { isAudioTrack, type Track } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { type PlayerCore, primaryOf } from '../core/core'
+import type { Person } from '../core/moments'
 import type { NavigationDecision, NavigationOps } from '../core/ops'
 
 const REFUSED = {
+  otherShow: '当前手机列表不是演出推进所在演出，请切换到对应演出后再操作',
   lostPlace: '原播放位置已被移动或删除，请选择一首音乐并点击播放以重新设定起点',
   atEnd: '已到最后一首音乐',
   atStart: '已到第一首音乐',
@@ -34,7 +36,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
 
   const isSilent = (id: string) => engine.decks.get(id)?.audio.paused !== false
 
-  function decide(direction: 1 | -1, forced?: OutputBus): NavigationDecision {
+  function decide(direction: 1 | -1, forced?: OutputBus, by: Person = 'operator'): NavigationDecision {
     const { selection, projects } = store.get()
     const selected = library.track(selection.primaryId)
     const route = forced ?? (selected ? ops.desiredOutputBus(selected) : 'main')
@@ -59,7 +61,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       accepts: (track) => ops.desiredOutputBus(track) === route,
     })
     // Held back for a while, such as by a copy of it that is being made.
-    if (decision.state === 'ready' && guards.start(decision.track, 'request')?.message) {
+    if (decision.state === 'ready' && guards.start(decision.track, 'request', by)?.message) {
       return { ...decision, state: 'unready', route }
     }
     return { ...decision, route }
@@ -98,13 +100,16 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       ops.transportChanged()
     },
 
-    navigationDecision: decide,
+    navigationDecision: (direction, route) => decide(direction, route),
 
-    async navigateTrack(direction) {
-      const decision = decide(direction)
+    async navigateTrack(direction, by = 'operator') {
+      if (guards.commands()) return {}
+      const decision = decide(direction, by === 'phone' ? 'main' : undefined, by)
       const { track, scope, route } = decision
+      const elsewhere = scope && scope.projectId !== store.get().activeProjectId
+      if (by === 'phone' && elsewhere) return { message: REFUSED.otherShow }
       const refused = refusal(decision, direction)
-      if (refused || !track || !scope) return ops.notify(refused ?? REFUSED.empty)
+      if (refused || !track || !scope) return { message: refused ?? REFUSED.empty }
 
       const { id } = track
       const position = { projectId: scope.projectId, categoryId: scope.categoryId, trackId: id }
@@ -112,20 +117,21 @@ export function createNavigation(core: PlayerCore): NavigationOps {
         memory.bus[route].retry = { ...position, direction }
         ops.transportChanged()
       }
-      const guard = guards.start(track, 'request')
-      if (guard && !guard.message) return
+      const guard = guards.start(track, 'request', by)
+      if (guard && !guard.message) return guard
       if (guard || (decision.state === 'unready' && !ops.isRestoredResourcePending(id))) {
         tryAgainNext()
-        return ops.notify(guard?.message ?? (track.error || REFUSED.unready))
+        return guard ?? { message: track.error || REFUSED.unready }
       }
 
-      moments.tell('command', { kind: 'navigate', by: 'operator', cards: [{ id, bus: route }] })
+      moments.tell('command', { kind: 'navigate', by, cards: [{ id, bus: route }] })
       memory.navigationGeneration += 1
       const generation = memory.navigationGeneration
       const isCurrent = () => memory.navigationGeneration === generation
-      memory.navigationVisual = generation
+      const marked = by === 'operator'
+      memory.navigationVisual = marked ? generation : null
       store.batch(() => {
-        store.set({ pendingNavigationId: id, navigationFailureReveal: null })
+        store.set({ pendingNavigationId: marked ? id : null, navigationFailureReveal: null })
         ops.setSelection(id)
         memory.selectionAnchorId = id
         const { selection } = store.get()
@@ -133,12 +139,10 @@ export function createNavigation(core: PlayerCore): NavigationOps {
         ops.transportChanged()
       })
       try {
-        await ops.playCue(track, {
-          forceExclusive: true,
-          navigationScope: scope,
-          navigationIntent: { generation },
-        })
-        if (isCurrent() && isSilent(id)) tryAgainNext()
+        await ops.playCue(track, { kind: 'navigation', scope, generation, by })
+        if (!isCurrent() || !isSilent(id)) return null
+        tryAgainNext()
+        return {}
       } finally {
         if (isCurrent()) {
           memory.navigationAttempt = null

@@ -35,7 +35,7 @@ export async function startTogether(
   asked: AskedFor,
 ): Promise<void> {
   const { guards, ops } = core
-  const refusal = tracks.map((track) => guards.start(track, 'request')).find(Boolean)
+  const refusal = tracks.map((track) => guards.start(track, 'request', 'operator')).find(Boolean)
   if (refusal) {
     if (refusal.message) ops.notify(refusal.message)
     return
@@ -77,7 +77,7 @@ class GroupStart {
     if (!this.#lease.isCurrent(track.id)) return
     memory.playbackLists.set(track.id, startList(this.#core, track))
     try {
-      const deck = ops.ensureDeck(track, 'main')
+      const deck = ops.ensureDeck(track, 'main', 'operator')
       if (!deck) throw new Error('no deck')
       memory.pausedPlayback.delete(track.id)
       const position = seeks.get(track, 'main')
@@ -152,7 +152,7 @@ class GroupStart {
       latest?.src === deck.sourceUrl &&
       ops.desiredOutputBus(latest) === 'main' &&
       this.#lease.isCurrent(track.id) &&
-      !guards.start(latest, phase) &&
+      !guards.start(latest, phase, 'operator') &&
       deck.playRequested &&
       !deck.stopRequest
     if (!wanted) abandonDeck(deck)

@@ -19,7 +19,7 @@ export function createGroup(core: PlayerCore): GroupOps {
 
   /** Refused without a word, such as a card that is being deleted: the others start without it. */
   function staysBehind(track: AudioTrack): boolean {
-    const refusal = guards.start(track, 'request')
+    const refusal = guards.start(track, 'request', 'operator')
     return refusal !== null && refusal.message === undefined
   }
 
@@ -52,7 +52,7 @@ export function createGroup(core: PlayerCore): GroupOps {
       !ours ||
       main.commandGeneration !== commandGeneration ||
       memory.projectSwitchGeneration !== projectSwitchGeneration ||
-      tracks.some((track) => !lease.isCurrent(track.id) || guards.start(track, 'waiting')) ||
+      tracks.some((track) => !lease.isCurrent(track.id) || guards.start(track, 'waiting', 'operator')) ||
       guards.commands()
     if (overtaken) return false
     const latest = latestAudio(tracks)
@@ -73,7 +73,7 @@ export function createGroup(core: PlayerCore): GroupOps {
   ): Promise<unknown> {
     if (tracks.length === 1) return ops.playCue(tracks[0]!, { admission: lease })
     if (bus === 'main') return startTogether(core, latestAudio(tracks), lease, asked)
-    await Promise.all(tracks.map((track) => ops.playCue(track, { admission: lease, layered: true })))
+    await Promise.all(tracks.map((track) => ops.playCue(track, { kind: 'layer', admission: lease })))
     const primary = tracks.find((track) => track.id === asked.selection.primaryId) ?? tracks[0]
     if (!primary || !core.engine.decks.get(primary.id)?.playRequested) return
     store.set({ monitorPrimaryId: primary.id })

@@ -41,7 +41,7 @@ export function createMarkerLinks(core: PlayerCore): MarkerOps {
     // A card that is fading away from an earlier start is over: it begins anew and isn't taken for sounding.
     const stopping = engine.decks.get(requested.id)?.stopRequest
     if (stopping?.mode === 'rewind') stopping.finish()
-    return ops.playCue(requested, { markerInsertion: true, startAllowed: allowed })
+    return ops.playCue(requested, { kind: 'marker', startAllowed: allowed })
   }
 
   const markerOps: MarkerOps = {

@@ -44,29 +44,26 @@ export function sequenceOnBus(
 /** Writes down where a starting card comes from, and sets the sequence that its end goes on with. */
 export function recordPlaybackList(core: PlayerCore, start: StartRequest, track: AudioTrack): void {
   const { memory, library } = core
-  const { id, bus, options, restart, marker } = start
-  const { fromSequential, layered, resumePaused, navigationIntent } = options
+  const { id, bus, kind } = start
   const before = memory.playbackLists.get(id)
-  const asked = navigationIntent?.sequenceCategoryId
+  const goneOn = start.restart ? undefined : before
   // Null is an answer too: the view of all music.
-  const pinned = asked === undefined && !restart ? before?.sequenceCategoryId : asked
+  const pinned = start.view === undefined ? goneOn?.sequenceCategoryId : start.view
   const list = startList(core, track, start.scope, pinned)
   const owner = library.project(list.projectId)!
-  if (!(resumePaused && before)) {
-    const ownScope = { projectId: owner.id, categoryId: track.categoryId || null }
+  if (!(kind === 'resume' && before)) {
     memory.playbackLists.set(id, {
       ...list,
-      markerInsertion: marker,
-      backgroundStandby: start.preserveAnchor,
-      standbySource: navigationIntent?.standbySource ?? (restart ? undefined : before?.standbySource),
-      navigationScope: fromSequential && !options.navigationScope ? ownScope : start.scope,
+      markerInsertion: kind === 'marker',
+      backgroundStandby: start.background,
+      standbySource: start.standbySource ?? goneOn?.standbySource,
     })
   }
   const here = memory.bus[bus]
-  if (marker || fromSequential || here.commandGeneration !== start.command()) return
+  if (start.queue === 'as before' || here.commandGeneration !== start.command()) return
   here.handledEnds.clear()
   const view = list.sequenceCategoryId
-  const continues = sequenceContains(owner, id, view) && (!layered || resumePaused)
+  const continues = start.queue === 'its own' && sequenceContains(owner, id, view)
   here.queue = continues ? sequenceOnBus(core, owner, view, bus) : []
 }
 

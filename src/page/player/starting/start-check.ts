@@ -29,7 +29,8 @@ export function refuseUnready(core: PlayerCore, track: AudioTrack, bus: OutputBu
  */
 export async function checkBeforeStart(core: PlayerCore, start: StartRequest): Promise<AudioTrack | null> {
   const { memory, library, ops } = core
-  const { id, marker } = start
+  const { id } = start
+  const marker = start.kind === 'marker'
   const read = () => {
     const track = library.track(id)
     return track && isAudioTrack(track) ? track : null
@@ -86,15 +87,15 @@ async function checkedUnlessOvertaken(
   check: () => Promise<unknown>,
 ): Promise<AudioTrack | null> {
   const { memory } = core
-  const { id, bus, marker, options } = start
+  const { id, bus } = start
+  const marker = start.kind === 'marker'
   const command = start.command()
   const projectSwitch = memory.projectSwitchGeneration
   const ours = await awaitCheck(core, [id], check, marker)
   const overtaken = (marker || !start.independent) && memory.bus[bus].commandGeneration !== command
-  const byHand = !marker && !options.fromSequential
   const track = read()
   if (!ours || overtaken || !track || !start.wanted(track)) return null
-  if (byHand && memory.projectSwitchGeneration !== projectSwitch) return null
+  if (start.plain && memory.projectSwitchGeneration !== projectSwitch) return null
   return track
 }
 

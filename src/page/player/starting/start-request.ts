@@ -1,36 +1,85 @@
 import type { NavigationScope } from '#shared/show/order/navigation'
-import type { AudioTrack, Track } from '#shared/show/records'
+import type { AudioTrack, ShowView, Track } from '#shared/show/records'
 import type { PlaybackLease } from '../../audio/capacity'
 import type { OutputBus } from '../../audio/decks/deck'
 import type { PlayerCore } from '../core/core'
 import type { StartPhase } from '../core/guards'
+import type { Caller } from '../core/moments'
 import type { StartOptions } from '../core/ops'
-import type { SelectionRecord } from '../core/state'
+import type { SelectionRecord, StandbySource } from '../core/state'
 import { openRoute, type Route } from './routes'
 import { refuseUnready } from './start-check'
 
+const NOT_ON_MONITOR = '此曲目已分配监听通道，请取消监听标记后用于定时或时间码播放。'
+
+type Kind = NonNullable<StartOptions['kind']>
+
+interface KindRules {
+  /** When it takes the place of everything else on its bus. */
+  readonly replaces: 'always' | 'solo card' | 'never'
+  /** Begins where the playhead was put by hand, and is withdrawn when another show is opened. */
+  readonly plain: boolean
+  /** Which cards follow it in the running sequence. */
+  readonly queue: 'its own' | 'none' | 'as before'
+}
+
+const RULES: Readonly<Record<Kind, KindRules>> = {
+  cue: { replaces: 'solo card', plain: true, queue: 'its own' },
+  layer: { replaces: 'never', plain: true, queue: 'none' },
+  resume: { replaces: 'never', plain: true, queue: 'its own' },
+  navigation: { replaces: 'always', plain: true, queue: 'its own' },
+  marker: { replaces: 'never', plain: false, queue: 'as before' },
+  standby: { replaces: 'solo card', plain: true, queue: 'its own' },
+  sequence: { replaces: 'solo card', plain: false, queue: 'as before' },
+  automatic: { replaces: 'always', plain: false, queue: 'none' },
+}
+
 /** One start that holds its place among the five, from the key press to its end. */
-export interface StartRequest {
+export interface StartRequest extends Pick<KindRules, 'plain' | 'queue'> {
   readonly id: string
   readonly bus: OutputBus
-  readonly options: StartOptions
+  readonly kind: Kind
+  readonly by: Caller
+  /** From the beginning; otherwise the card goes on where it stands. */
   readonly restart: boolean
-  readonly marker: boolean
   /** Takes the place of everything else on its bus. */
   readonly exclusive: boolean
   /** Starts of this kind let each other's media checks finish. */
   readonly independent: boolean
   /** The show's progress stays where it is. */
-  readonly preserveAnchor: boolean
+  readonly background: boolean
   readonly scope: NavigationScope
+  /** Pins the sequence; null is the view of all music. */
+  readonly view: ShowView | undefined
+  readonly standbySource: StandbySource | undefined
+  /** Of the "next" or "previous" that asks for this start. */
+  readonly navigation: number | undefined
   /** The selection when the start was asked for. */
   readonly selection: SelectionRecord
+  /** Asked when the card sounds: may the transport turn to it? Without it, it does when the card is selected. */
+  readonly mayFocus: (() => boolean) | undefined
   readonly lease: PlaybackLease
   readonly route: Route
   /** Takes the bus over from earlier commands; answers the same number each time. */
   command(): number
   /** To be asked after every wait. */
   wanted(track: Track, phase?: StartPhase): boolean
+}
+
+/** Who starts a card: the guards want to know it before there is a request. */
+export function callerOf(options: StartOptions): Caller {
+  if (options.kind === 'marker') return 'marker'
+  if (options.kind === 'standby' || options.kind === 'sequence') return 'sequence'
+  return options.by ?? 'operator'
+}
+
+function scopeOf({ library, ops }: PlayerCore, track: AudioTrack, options: StartOptions): NavigationScope {
+  if (options.kind === 'sequence') return options.list.navigationScope
+  const owner = library.projectOf(track.id)
+  if (options.kind === 'automatic' && owner) {
+    return { projectId: owner.id, categoryId: track.categoryId || null }
+  }
+  return ('scope' in options && options.scope) || ops.captureNavigationScope(track)
 }
 
 /** Asks everything that can be known before the first wait; none: refused, and the operator was told why. */
@@ -41,13 +90,21 @@ export function requestStart(
 ): StartRequest | null {
   const { store, memory, guards, ops } = core
   const { id } = track
-  const { restart = true, markerInsertion: marker = false, layered = false, navigationIntent } = options
+  const { kind = 'cue' } = options
+  const { replaces, plain, queue } = RULES[kind]
+  const by = callerOf(options)
   const bus = ops.desiredOutputBus(track)
-  const exclusive = !marker && !layered && (track.solo || options.forceExclusive === true)
-  const background = !restart && memory.playbackLists.get(id)?.backgroundStandby === true
+  if (kind === 'automatic' && bus === 'monitor') {
+    ops.notify(NOT_ON_MONITOR)
+    return null
+  }
+  const restart = kind !== 'resume' && !('restart' in options && options.restart === false)
+  const exclusive = replaces === 'always' || (replaces === 'solo card' && track.solo)
+  const list = options.kind === 'sequence' ? options.list : undefined
+  const before = restart ? undefined : memory.playbackLists.get(id)
 
   const route = openRoute(core, bus)
-  if (!route || refuseUnready(core, track, bus, marker)) return null
+  if (!route || refuseUnready(core, track, bus, kind === 'marker')) return null
   const lease = options.admission ?? ops.reservePlaybackStart([track], exclusive ? [bus] : [])
   if (!lease?.isCurrent(id)) return null
 
@@ -55,26 +112,32 @@ export function requestStart(
   return {
     id,
     bus,
-    options,
+    kind,
+    by,
     restart,
-    marker,
+    plain,
+    queue,
     exclusive,
-    independent: marker || layered || (bus === 'main' && !exclusive && !options.fromSequential),
-    preserveAnchor: marker || navigationIntent?.preserveAnchor === true || background,
-    scope: options.navigationScope ?? ops.captureNavigationScope(track),
+    independent: replaces === 'never' || (bus === 'main' && !exclusive && kind !== 'sequence'),
+    background: kind === 'marker' || kind === 'standby' || (list ?? before)?.backgroundStandby === true,
+    scope: scopeOf(core, track, options),
+    view: list?.sequenceCategoryId,
+    standbySource: options.kind === 'standby' ? options.source : list?.standbySource,
+    navigation: options.kind === 'navigation' ? options.generation : undefined,
     selection: store.get().selection,
     lease,
     route,
     command() {
-      if (!marker && command === null) memory.bus[bus].commandGeneration += 1
+      if (kind !== 'marker' && command === null) memory.bus[bus].commandGeneration += 1
       command ??= memory.bus[bus].commandGeneration
       return command
     },
     wanted: (latest, phase = 'waiting') =>
       lease.isCurrent(id) &&
-      !guards.start(latest, phase) &&
+      !guards.start(latest, phase, by) &&
       options.startAllowed?.() !== false &&
       ops.desiredOutputBus(latest) === bus &&
       route.standing(),
+    mayFocus: 'mayFocus' in options ? options.mayFocus : undefined,
   }
 }

@@ -5,14 +5,13 @@ import { silenceDeck } from '../../audio/decks/envelope'
 import { isBusy } from '../../audio/decks/questions'
 import { decoderRested } from '../../audio/decks/rest'
 import { type PlayerCore, primaryOf } from '../core/core'
-import type { Command } from '../core/moments'
-import type { StartOps, StartOptions, StartOutcome } from '../core/ops'
+import type { StartOps, StartOutcome } from '../core/ops'
 import { MEDIA_FAILED } from '../decks/deck-events'
 import { abandonDeck, beginDeck, confirmDeck } from '../decks/deck-start'
 import { recordPlaybackList } from './playback-lists'
 import { monitorUnknown } from './routes'
 import { checkBeforeStart } from './start-check'
-import { requestStart, type StartRequest } from './start-request'
+import { callerOf, requestStart, type StartRequest } from './start-request'
 
 /**
  * The one road of a music card to its output. It reserves a place before the first wait, and asks after
@@ -25,23 +24,18 @@ export function createStart(core: PlayerCore): StartOps {
     async playCue(card, options = {}) {
       const track = library.track(card.id) ?? card
       if (!isAudioTrack(track) || options.startAllowed?.() === false) return 'withdrawn'
-      const refusal = guards.start(track, 'request')
+      const refusal = guards.start(track, 'request', callerOf(options))
       if (refusal) {
         if (refusal.message) ops.notify(refusal.message)
         return 'withdrawn'
       }
       const deck = engine.decks.get(track.id)
-      if (options.markerInsertion && deck && isBusy(deck)) return 'withdrawn'
+      if (options.kind === 'marker' && deck && isBusy(deck)) return 'withdrawn'
       if (monitorUnknown(core, [track])) return 'withdrawn'
       const start = requestStart(core, track, options)
       if (!start) return 'withdrawn'
-      const { bus, restart } = start
-      moments.tell('command', {
-        kind: 'start',
-        by: askedBy(options),
-        cards: [{ id: track.id, bus }],
-        restart,
-      })
+      const { bus, by, restart } = start
+      moments.tell('command', { kind: 'start', by, cards: [{ id: track.id, bus }], restart })
       try {
         const ready = await checkBeforeStart(core, start)
         return ready ? await sound(core, start, ready) : 'withdrawn'
@@ -52,14 +46,9 @@ export function createStart(core: PlayerCore): StartOps {
   }
 }
 
-function askedBy({ markerInsertion, fromSequential, navigationIntent }: StartOptions): Command['by'] {
-  if (markerInsertion) return 'marker'
-  return fromSequential || navigationIntent?.standbySource ? 'sequence' : 'operator'
-}
-
 async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): Promise<StartOutcome> {
   const { library, memory, engine, ops } = core
-  const { id, bus, options } = start
+  const { id, bus } = start
   const owner = library.projectOf(id)
   if (!owner || !start.lease.isCurrent(id)) return 'withdrawn'
   const command = start.command()
@@ -74,15 +63,15 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
   let deck: Deck | null = null
   let generation = 0
   try {
-    deck = start.wanted(track) ? ops.ensureDeck(track, bus) : null
+    deck = start.wanted(track) ? ops.ensureDeck(track, bus, start.by) : null
     if (!deck) return 'withdrawn'
-    const byHand = !options.fromSequential && !start.marker
-    const position = byHand ? core.seeks.get(track, bus) : undefined
-    if (!options.resumePaused) memory.pausedPlayback.delete(id)
+    const position = start.plain ? core.seeks.get(track, bus) : undefined
+    const resumePaused = start.kind === 'resume'
+    if (!resumePaused) memory.pausedPlayback.delete(id)
     generation = beginDeck(core, deck, ops.scheduledTrack(track), {
       command,
       restart: start.restart,
-      resumePaused: options.resumePaused,
+      resumePaused,
       position,
     })
     const wanted = stillWanted(core, start, deck, generation)
@@ -104,18 +93,16 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
         if (other !== id && otherDeck.outputBus === bus && !newer) ops.fadeAndStopDeck(other)
       }
     }
-    if (start.marker) return
+    if (start.kind === 'marker') return
     if (memory.bus[bus].commandGeneration === command) takeTransport(core, start, deck)
     else followUntilNewerSounds(core, start, deck)
   })
   return 'sounding'
 }
 
-/** A plain start makes the selected cards the part of the sequence that is played. */
+/** A card that is played by itself makes the selected cards the part of the sequence that is played. */
 function captureSequence({ ops }: PlayerCore, start: StartRequest, owner: Project): void {
-  const { fromSequential, layered, navigationIntent } = start.options
-  const plain = start.restart && !fromSequential && !layered && !start.preserveAnchor
-  if (!plain || navigationIntent?.generation !== undefined) return
+  if (start.kind !== 'cue' || !start.restart) return
   ops.prepareSequentialStart(owner, start.scope, start.selection.ids)
 }
 
@@ -146,12 +133,12 @@ function followUntilNewerSounds({ store, ops }: PlayerCore, { id, bus }: StartRe
 }
 
 function takeTransport({ store, memory, clock, ops }: PlayerCore, start: StartRequest, deck: Deck): void {
-  const { id, bus, options } = start
+  const { id, bus, kind, mayFocus } = start
   const scope = memory.playbackLists.get(id)?.navigationScope ?? start.scope
   const position = deck.position
   const selected = store.get().selection.primaryId === id
-  if (!start.preserveAnchor && !options.resumePaused) {
-    ops.commitShowNavigation(id, scope, bus, options.navigationIntent?.generation, start.selection)
+  if (!start.background && kind !== 'resume') {
+    ops.commitShowNavigation(id, scope, bus, start.navigation, start.selection)
   }
   if (bus === 'monitor') {
     store.set({ monitorPrimaryId: id, monitorOutputError: '' })
@@ -159,7 +146,6 @@ function takeTransport({ store, memory, clock, ops }: PlayerCore, start: StartRe
     clock.setTrack(id, position)
     ops.setTransportMonitorId(id)
   } else {
-    const mayFocus = options.navigationIntent?.canFocusOnSuccess
     if (mayFocus ? mayFocus() : selected) ops.setTransportMonitorId(null)
     ops.turnPrimary(id, position)
   }

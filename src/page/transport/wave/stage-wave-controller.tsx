@@ -47,7 +47,7 @@ export function StageWaveController() {
     cueStart: start,
     cueEnd: end,
     showLocked,
-    onSeek: ops.seekTo,
+    onSeek: (ratio) => ops.seekTo(ratio),
     onCueRange: ops.updateStageCueRange,
     onAddMarker: ops.addStageMarker,
   }
