@@ -116,7 +116,7 @@ const subjectsOf = (context: DesktopContext, storageSwitch: StorageSwitch): Subj
   packagesSubject(context),
   preferencesSubject(context),
   editingSubject(context),
-  scheduleSubject(),
+  scheduleSubject(context),
   settingsSubject(context),
   projectStorageSubject(context, storageSwitch),
   stageSubject(context),
