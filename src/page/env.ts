@@ -15,6 +15,9 @@ export interface AudioHost {
   onOutputsChanged(changed: () => void): Stop
 }
 
+/** Asks for the computer's MIDI ports, with system-exclusive messages. */
+export type MidiHost = () => Promise<MIDIAccess>
+
 /** Clocks, timers, storage and the state of the window, handed in so that a test turns them by hand. */
 export interface PageEnv {
   /** Milliseconds since the page began. */
