@@ -23,6 +23,7 @@ import { findProject } from './project-storage/find-project'
 import { StorageSwitch } from './project-storage/storage-switch'
 import { projectStorageSubject } from './project-storage/subject'
 import { installQuit, type QuitHold } from './quit'
+import { remoteSubject } from './remote/subject'
 import { scheduleSubject } from './schedule/subject'
 import { settingsSubject } from './settings/subject'
 import { showSubject } from './show/subject'
@@ -116,7 +117,8 @@ const subjectsOf = (context: DesktopContext, storageSwitch: StorageSwitch): Subj
   packagesSubject(context),
   preferencesSubject(context),
   editingSubject(context),
-  scheduleSubject(context),
+  scheduleSubject(),
+  remoteSubject(context),
   settingsSubject(context),
   projectStorageSubject(context, storageSwitch),
   stageSubject(context),

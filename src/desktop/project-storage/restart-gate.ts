@@ -1,33 +1,27 @@
 import type { RestartClass } from '#shared/bridge/kinds'
-import { type Observable, observable } from '#shared/observable'
 import { t } from '../text/localization'
 
 const refusal = () => Object.assign(new Error(t('正在准备迁移，请稍候')), { code: 'preparation_deferred' })
 
 /** Holds new work on the project back while its move waits for the restart, and knows what still runs. */
 export class ProjectRestartGate {
-  readonly #waits = observable(false)
+  #active = false
   readonly #running = new Map<Promise<unknown>, RestartClass>()
 
-  /** A move waits for its restart. */
-  get waits(): Observable<boolean> {
-    return this.#waits
-  }
-
   get active(): boolean {
-    return this.#waits.get()
+    return this.#active
   }
 
   begin(): void {
-    this.#waits.set(true)
+    this.#active = true
   }
 
   cancel(): void {
-    this.#waits.set(false)
+    this.#active = false
   }
 
   assertCanStart(): void {
-    if (this.active) throw refusal()
+    if (this.#active) throw refusal()
   }
 
   /** Runs a request, or refuses it by throwing. Only what the bridge names a class for is held and known. */

@@ -1,7 +1,9 @@
 import { type Observable, observable } from '#shared/observable'
 import type { Scope } from '#shared/scope'
 import { unlessSame } from '#shared/values'
-import type { MidiHost } from '../env'
+
+/** Asks the web view for the computer's MIDI ports, system-exclusive messages included. */
+export type MidiHost = () => Promise<MIDIAccess>
 
 export interface MidiPort {
   readonly id: string

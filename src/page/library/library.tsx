@@ -132,9 +132,11 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
           />
         )}
         <HeadRow {...props} useFixedSlots={fixed} />
-        <div ref={feedback} className="feedback">
-          {props.feedback}
-        </div>
+        {props.feedback && (
+          <div ref={feedback} className="feedback">
+            {props.feedback}
+          </div>
+        )}
         <div className={isList ? `library-cards track-list ${preferences.libraryListSize}` : 'library-cards'}>
           {props.news && <div className="library-news">{props.news}</div>}
           {isList && <TrackListHeader />}

@@ -12,8 +12,6 @@ export class TestNode extends EventTarget {
   readonly context: TestAudioContext
   readonly outputs: Connection[] = []
   channelCount = 2
-  /** Of a device. */
-  maxChannelCount = 2
   channelCountMode = 'max'
   channelInterpretation = 'speakers'
 

@@ -1,4 +1,4 @@
-import type { MidiHost } from '../env'
+import type { MidiHost } from '../control/inputs'
 
 interface TestInput {
   readonly id: string

@@ -17,7 +17,6 @@ import phone from './english/phone.json'
 import player from './english/player.json'
 import preferences from './english/preferences.json'
 import remote from './english/remote.json'
-import schedule from './english/schedule.json'
 import settings from './english/settings.json'
 import shell from './english/shell.json'
 import show from './english/show.json'
@@ -48,7 +47,6 @@ const subjects: Record<string, string>[] = [
   player,
   preferences,
   remote,
-  schedule,
   settings,
   shell,
   show,

@@ -241,7 +241,7 @@ const page = {
         devices.setCurrent(fallback)
       },
     })
-    devices.lookEvery(500)
+    devices.setSounding(true)
     await engine.routeOutput(deviceId)
   },
 }

@@ -69,8 +69,7 @@ test('Escape closes what failed to open, before it means the music', async () =>
       <Area broken />
     </PanelErrorBoundary>,
   )
-  const press = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })
-  await act(async () => void document.body.dispatchEvent(press))
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
   expect(close).toHaveBeenCalledOnce()
 })
 

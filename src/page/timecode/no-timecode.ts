@@ -1,2 +1,0 @@
-/** What readouts show without a running timecode. */
-export const NO_TIMECODE = '--:--:--:--'
