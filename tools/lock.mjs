@@ -7,6 +7,8 @@ const TELL_AFTER_MS = 2_000
 const EMPTY_FOR_MS = 1_000
 /** As exactly as the start of a process is known. */
 const CLOCK_MS = 2_000
+/** No build takes this long. */
+const LEFT_BEHIND_MS = 600_000
 
 /** Runs one job at a time among all processes that use the same lock file. */
 export async function withLock(file, job, log = console.log) {
@@ -54,7 +56,10 @@ async function ownerOf(file) {
   }
   if (!id) return Date.now() - writtenAt > EMPTY_FOR_MS ? null : 'another build'
   const facts = await processFacts(id)
-  if (!facts) return (await stillRuns(id, writtenAt)) ? `process ${id}` : null
+  if (!facts) {
+    const isFresh = Date.now() - writtenAt < LEFT_BEHIND_MS
+    return isFresh && (await stillRuns(id, writtenAt)) ? `process ${id}` : null
+  }
   const isOwner = /\bnode\b/.test(facts.line) && facts.startedAt < writtenAt + CLOCK_MS
   return isOwner ? `process ${id}: ${facts.line}` : null
 }

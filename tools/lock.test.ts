@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { access, mkdtemp, rm, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { withLock } from './lock.mjs'
 
@@ -46,4 +47,18 @@ test('a build that runs is waited for, and named when that takes long', async ()
   )
   other.stdin.end()
   expect(await waiting).toBe('built')
+})
+
+test('where the system tells nothing of a process, only a fresh lock is believed', async () => {
+  const platform = Object.getOwnPropertyDescriptor(process, 'platform')!
+  Object.defineProperty(process, 'platform', { ...platform, value: 'win32' })
+  try {
+    await writeFile(lock, `${process.pid}`)
+    const built = withLock(lock, () => 'built')
+    expect(await Promise.race([built, setTimeout(300, 'waits')])).toBe('waits')
+    await utimes(lock, minutesAgo(11), minutesAgo(11))
+    expect(await built).toBe('built')
+  } finally {
+    Object.defineProperty(process, 'platform', platform)
+  }
 })

@@ -1,12 +1,12 @@
 // Makes sure that everything the player needs is there. Plain Node without packages, since it installs them.
 import { execFileSync, spawnSync } from 'node:child_process'
-import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { findOnPath, findProgram } from '../src/desktop/host/chromium/browser/find-program.mjs'
+import { findOnPath, findProgram } from '../src/desktop/system/find-program.mjs'
 import { buildFolder, root } from './places.mjs'
 import { ToldError } from './told-error.mjs'
-import { noticesDamage } from './try-ffmpeg.mjs'
+import { tryFfmpeg } from './try-ffmpeg.mjs'
 
 /** A fresh system installs its updates by itself, and locks out everybody else meanwhile. */
 const LOCK_LIMIT_MS = 600_000
@@ -26,7 +26,7 @@ const NEEDS = {
     name: 'a Chromium, Chrome or Edge browser',
     found: () => findProgram('browser'),
     apt: isUbuntu() ? ['chromium-browser'] : ['chromium', 'chromium-sandbox'],
-    brew: '--cask chromium',
+    brew: '--cask google-chrome',
     winget: 'Google.Chrome',
     other: 'chromium',
   },
@@ -76,7 +76,7 @@ export async function setUp({ tests = false } = {}) {
   if (missing().length > 0 && canUseApt()) installWithApt(missing().flatMap(({ apt }) => apt))
   const needed = missing().filter(({ optional }) => !optional)
   if (needed.length > 0) throw new ToldError(explain(needed))
-  linkFfmpeg(findProgram('ffmpeg'))
+  tryFfmpeg(findProgram('ffmpeg'), buildFolder)
 }
 
 /** Runs a tool of this folder after setting up; false when it was stopped, told in a sentence and not as a stack. */
@@ -162,7 +162,9 @@ function explain(needs) {
     linux: linuxCommand(needs),
   }
   const command = commands[process.platform]?.join(' && ')
-  return `The player needs ${names}.${command ? ` Install with: ${command}` : ''}`
+  // Winget's programs are known to terminals that open after it.
+  const again = process.platform === 'win32' ? '. Then start again in a new terminal.' : ''
+  return `The player needs ${names}.${command ? ` Install with: ${command}${again}` : ''}`
 }
 
 function linuxCommand(needs) {
@@ -175,21 +177,6 @@ function linuxCommand(needs) {
   ]
   const [, install] = managers.find(([name]) => findOnPath([name])) ?? []
   return install ? [`${install} ${needs.map(({ other }) => other).join(' ')}`] : []
-}
-
-/** Development runs find FFmpeg in the build folder, as an installed player finds it among its resources. */
-function linkFfmpeg(path) {
-  const windows = process.platform === 'win32'
-  const folder = join(buildFolder, 'ffmpeg', `${process.platform}-${process.arch}`)
-  const link = join(folder, windows ? 'ffmpeg.exe' : 'ffmpeg')
-  if (existsSync(link)) return
-  mkdirSync(dirname(link), { recursive: true })
-  rmSync(link, { force: true })
-  if (windows) copyFileSync(path, link)
-  else symlinkSync(path, link)
-  if (!noticesDamage(link)) {
-    console.warn(`This FFmpeg does not notice damaged music, so that its check lets it pass: ${path}`)
-  }
 }
 
 function ask(program, args) {

@@ -14,7 +14,9 @@ await runTool(async () => {
   const player = spawn(process.execPath, [join(buildFolder, 'desktop/main.js'), ...process.argv.slice(2)], {
     stdio: 'inherit',
   })
-  // The terminal sends Ctrl+C to both; the player decides when to end.
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => player.kill(signal))
+  // The terminal sends Ctrl+C to both; the player decides when to end. On Windows a signal would end it at once.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+    process.on(signal, () => process.platform !== 'win32' && player.kill(signal))
+  }
   process.exitCode = await new Promise((resolve) => player.once('close', (code) => resolve(code ?? 1)))
 })

@@ -11,6 +11,7 @@ import { Settings } from './settings/areas'
 import { SavedLibrary } from './show/saved-library'
 import { MonitorDisplayStore } from './stage/monitor-display'
 import { RotatingLog } from './storage/rotating-log'
+import { findProgram } from './system/find-program.mjs'
 import { ImportLocations } from './system/import-locations'
 import { programPath } from './system/side-programs'
 import { createMenu } from './windows/menu'
@@ -74,7 +75,10 @@ export function createContext({
       user: userFolder,
       storage,
       library,
-      ffmpegPath: programPath(host.info, buildFolder, 'ffmpeg', 'ffmpeg'),
+      // A development run takes the installed one where it lies: elsewhere it could miss its libraries.
+      ffmpegPath: host.info.packaged
+        ? programPath(host.info, buildFolder, 'ffmpeg', 'ffmpeg')
+        : (findProgram('ffmpeg') ?? 'ffmpeg'),
       flacWorker: join(buildFolder, 'desktop', 'flac-worker.js'),
       version: VERSION,
       log,

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 import { VIDEO_DEMUXERS } from '#shared/media/formats'
 import { temporaryFolder } from '../testing/folder'
 import { openLibrary } from './testing/library'
-import { damage, ffmpegPath, makeTone, makeTones } from './testing/tones'
+import { damage, fakeTool, ffmpegPath, makeTone, makeTones } from './testing/tones'
 
 /** What the operator may choose, how it is stored, and the copy by which the page plays it. */
 const CASES: Record<string, { output?: string; stored: string; copy?: string }> = {
@@ -43,6 +43,13 @@ test('the tool can open every kind of video', async () => {
   const { stdout } = await promisify(execFile)(ffmpegPath, ['-hide_banner', '-demuxers'])
   const known = new Set(stdout.split(/[\s,]+/))
   expect(Object.values(VIDEO_DEMUXERS).filter((demuxer) => !known.has(demuxer))).toEqual([])
+})
+
+test('films come in also with an FFmpeg of 2018, which indents its words further', async () => {
+  const film = await makeTone(join(await temporaryFolder(), 'film.mov'))
+  const ffmpeg = await fakeTool(`exec 3>&1; ${ffmpegPath} "$@" 2>&1 >&3 | sed 's/^  Stream/    Stream/' >&2`)
+  const { bringIn } = await openLibrary({ ffmpeg })
+  expect(await bringIn(film)).toMatchObject({ errors: [], files: [{ fileName: 'film.m4a' }] })
 })
 
 test('damage in the middle never passes as intact, and a little of it can be mended', async () => {

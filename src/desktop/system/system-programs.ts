@@ -37,9 +37,5 @@ export function keepRunning(program: string, args: readonly string[]): ChildProc
   return child
 }
 
-export const runPowerShell = (script: string) => [
-  '-NoProfile',
-  '-NonInteractive',
-  '-EncodedCommand',
-  Buffer.from(script, 'utf16le').toString('base64'),
-]
+/** In plain text: virus scanners take an encoded script for a Trojan. */
+export const runPowerShell = (script: string) => ['-NoProfile', '-NonInteractive', '-Command', script]

@@ -78,7 +78,7 @@ const localInputArgs = (source: string, demuxer: string, options: readonly strin
   source,
 ]
 
-const FIRST_AUDIO = /^ {2}Stream #0:\d+(?:\[[^\]]+\])?(?:\([^)]*\))?: Audio:\s*([^\s,]+)/m
+const FIRST_AUDIO = /^ +Stream #0:\d+(?:\[[^\]]+\])?(?:\([^)]*\))?: Audio:\s*([^\s,]+)/m
 
 interface Probe {
   codec: string

@@ -41,6 +41,9 @@ export function browserFlags(launch: BrowserLaunch): string[] {
     '--disable-quic',
     '--no-pings',
     '--disable-popup-blocking',
+    // Chrome in an administrator's terminal, and Edge, would start anew on Windows and leave the debugging pipe behind.
+    '--do-not-de-elevate',
+    '--edge-skip-compat-layer-relaunch',
     '--overscroll-history-navigation=0',
     // Nothing of value is stored in the profile, so that no keyring needs to be opened for it.
     '--password-store=basic',

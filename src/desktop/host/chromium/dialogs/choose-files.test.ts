@@ -36,11 +36,9 @@ test('names of files never become part of a script', () => {
   expect(mac.args.slice(0, -3).join()).not.toContain('ann')
 
   const windows = placeChooser('win32', 'save', options, () => null)!
-  const script = Buffer.from(windows.args.at(-1)!, 'base64').toString('utf16le')
-  expect(script).toContain("'/home/ann''s shows/演出 1.json'")
+  expect(windows.args.at(-1)).toContain("'/home/ann''s shows/演出 1.json'")
   const typeset = placeChooser('win32', 'save', { title: 'x', defaultPath: 'Don’t ‘stop’' }, () => null)!
-  const quoted = Buffer.from(typeset.args.at(-1)!, 'base64').toString('utf16le')
-  expect(quoted).toContain("$p = 'Don’’t ‘‘stop’’'")
+  expect(typeset.args.at(-1)).toContain("$p = 'Don’’t ‘‘stop’’'")
 })
 
 test('a name without a folder is only a name', () => {

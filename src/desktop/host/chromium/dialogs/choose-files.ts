@@ -87,17 +87,20 @@ function windowsForm(purpose: Purpose, { title = '', defaultPath = '', filters =
           `$d.Filter = ${text(filter.join('|'))}`,
           `$p = ${text(defaultPath)}`,
           'if ($p) { $d.InitialDirectory = [IO.Path]::GetDirectoryName($p); $d.FileName = [IO.Path]::GetFileName($p) }',
-          "if ($d.ShowDialog() -eq 'OK') { $d.FileName }",
+          "if ($d.ShowDialog($f) -eq 'OK') { $d.FileName }",
         ]
       : [
           '$d = New-Object System.Windows.Forms.FolderBrowserDialog',
           `$d.Description = ${text(title)}`,
           `$d.SelectedPath = ${text(defaultPath)}`,
-          "if ($d.ShowDialog() -eq 'OK') { $d.SelectedPath }",
+          "if ($d.ShowDialog($f) -eq 'OK') { $d.SelectedPath }",
         ]
   const start = [
     'Add-Type -AssemblyName System.Windows.Forms',
     '[Console]::OutputEncoding = [Text.Encoding]::UTF8',
+    // Without a form before all windows, the dialog would open behind the player.
+    '$f = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true; Opacity = 0; ShowInTaskbar = $false }',
+    '$f.Show()',
   ]
   return { program: 'powershell.exe', args: ['-STA', ...runPowerShell([...start, ...script].join('\n'))] }
 }

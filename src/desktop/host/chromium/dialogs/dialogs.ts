@@ -1,3 +1,4 @@
+import { findOnPath } from '../../../system/find-program.mjs'
 import { t } from '../../../text/localization'
 import type {
   DialogColours,
@@ -10,7 +11,6 @@ import type {
   ShownProgress,
 } from '../../host'
 import type { Session } from '../browser/connection'
-import { findOnPath } from '../browser/find-program.mjs'
 import { chooseFiles, choosePlace, placeChooser } from './choose-files'
 import type { DialogWindows, ModalParent } from './dialog-window'
 import { buttonId, messagePage, PLAIN_COLOURS } from './message-box'

@@ -1,10 +1,14 @@
-// Plain JavaScript, because `npm start` looks for the browser before anything is built.
+// Plain JavaScript, because `npm start` looks for browser and FFmpeg before anything is built.
 import { accessSync, constants, statSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
 
 const local = process.env.LOCALAPPDATA ?? ''
 const windowsFolders = [process.env.PROGRAMFILES, process.env['PROGRAMFILES(X86)'], local].filter(Boolean)
-const onWindows = (...paths) => windowsFolders.flatMap((folder) => paths.map((path) => join(folder, path)))
+/** Of all folders the first program is preferred, wherever it was installed. */
+const inEach = (folders, paths) => paths.flatMap((path) => folders.map((folder) => join(folder, path)))
+const onWindows = (...paths) => inEach(windowsFolders, paths)
+const applications = ['/Applications', join(homedir(), 'Applications')]
 
 /** Each program: the setting that names it, its names on PATH, and its usual places. */
 const PROGRAMS = {
@@ -26,8 +30,9 @@ const PROGRAMS = {
         '/opt/microsoft/msedge/msedge',
         '/snap/bin/chromium',
       ],
-      darwin: ['Chromium', 'Google Chrome', 'Microsoft Edge'].map(
-        (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+      darwin: inEach(
+        applications,
+        ['Chromium', 'Google Chrome', 'Microsoft Edge'].map((name) => `${name}.app/Contents/MacOS/${name}`),
       ),
       win32: onWindows(
         'Google\\Chrome\\Application\\chrome.exe',
