@@ -20,6 +20,7 @@ export function bundles(root: string): Bundle[] {
     ...nodeModule('server entry', source('page/server.tsx'), 'server/index.js'),
     ...nodeModule('desktop', source('desktop/main.ts'), 'desktop/main.js'),
     ...nodeModule('export worker', source('desktop/packages/export/worker.ts'), 'desktop/export-worker.js'),
+    ...nodeModule('pairing thread', source('desktop/sync/pairing/worker.ts'), 'desktop/pairing-worker.js'),
     ...nodeModule('FLAC worker', source('desktop/media/flac/worker.ts'), 'desktop/flac-worker.js'),
     ...nodeModule(
       'requests through a proxy',

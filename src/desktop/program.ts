@@ -33,6 +33,7 @@ import { RotatingLog } from './storage/rotating-log'
 import { StateStorage } from './storage/state-storage'
 import { writeFailure } from './storage/write-failure'
 import { joinSubjects, type Subject } from './subject'
+import { syncSubject } from './sync/subject'
 import { systemSubject } from './system/subject'
 import { t } from './text/localization'
 import { timecodeSubject } from './timecode/subject'
@@ -122,6 +123,7 @@ const subjectsOf = (context: DesktopContext, storageSwitch: StorageSwitch): Subj
   settingsSubject(context),
   projectStorageSubject(context, storageSwitch),
   stageSubject(context),
+  syncSubject(context),
 ]
 
 async function run(context: DesktopContext): Promise<void> {

@@ -22,6 +22,7 @@ import shell from './english/shell.json'
 import show from './english/show.json'
 import stage from './english/stage.json'
 import storage from './english/storage.json'
+import sync from './english/sync.json'
 import system from './english/system.json'
 import timecode from './english/timecode.json'
 import transport from './english/transport.json'
@@ -52,6 +53,7 @@ const subjects: Record<string, string>[] = [
   show,
   stage,
   storage,
+  sync,
   system,
   timecode,
   transport,

@@ -99,7 +99,7 @@ async function isStoredFile(store: MediaStore, entry: MediaEntry, given: Stats):
 }
 
 /** A stored file that nobody touched, or whose bytes still fit its name. */
-async function isWhole(store: MediaStore, entry: MediaEntry, work: FileWork): Promise<boolean> {
+export async function isWhole(store: MediaStore, entry: MediaEntry, work: FileWork): Promise<boolean> {
   const path = store.pathOf(entry)
   const status = await stat(path).catch(() => null)
   if (!status?.isFile() || status.size !== entry.size) return false

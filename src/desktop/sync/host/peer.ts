@@ -1,0 +1,78 @@
+import type { Socket } from 'node:net'
+import type { WebSocket } from 'ws'
+import type { SyncPeer, SyncProject } from '#shared/sync/records'
+import { remoteAddress } from '../addresses'
+import type { SyncClock } from '../clock'
+import { closeSoon } from '../close-soon'
+import type { HostMessage } from '../messages'
+import type { Introduction } from './pairing'
+
+/** What a follower has of the music of the host's show. */
+export interface HeldContent {
+  /** Null while it was paired with a show of its own, and never got any. */
+  readonly identity: string | null
+  readonly revision: number
+  readonly fingerprint: string
+}
+
+/** A follower that has proved itself. */
+export class Peer {
+  readonly facts: SyncPeer
+  readonly socket: Socket
+  readonly address: string
+  readonly key: Buffer
+  /** The show that it follows, for the whole session. */
+  readonly project: SyncProject
+  held: HeldContent
+  /** It waits for music, and takes no frames until it has it. */
+  pending = false
+  /** The content that it was offered last. */
+  offered = 0
+  /** The newest settings that it has taken over, and the newest of which it got a part. */
+  settings = 0
+  settingsSent = 0
+  /** Steady milliseconds. */
+  lastPing: number
+  readonly #connection: WebSocket
+  readonly #channel: Introduction['channel']
+  readonly #clock: SyncClock
+
+  constructor(
+    connection: WebSocket,
+    clock: SyncClock,
+    { channel, key, fingerprint, ...introduction }: Introduction,
+    given: { name: string; socket: Socket; project: SyncProject },
+  ) {
+    this.#connection = connection
+    this.#channel = channel
+    this.#clock = clock
+    this.key = key
+    this.socket = given.socket
+    this.address = remoteAddress(given.socket)
+    this.project = given.project
+    this.facts = { name: given.name, capabilities: introduction.capabilities }
+    this.held = { identity: null, revision: 0, fingerprint }
+    this.lastPing = clock.steady()
+  }
+
+  get connected(): boolean {
+    return this.#connection.readyState === this.#connection.OPEN
+  }
+
+  send(message: HostMessage): boolean {
+    return this.#channel.send(message)
+  }
+
+  sendText(text: string): boolean {
+    return this.#channel.sendText(text)
+  }
+
+  close(reason?: string): void {
+    closeSoon(this.#connection, this.#clock, 1000, reason)
+  }
+
+  /** Its computer is asleep, or the cable is out: there is nobody to say goodbye to. */
+  drop(): void {
+    this.#connection.terminate()
+  }
+}

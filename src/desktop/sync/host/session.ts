@@ -1,0 +1,335 @@
+import { randomInt } from 'node:crypto'
+import type { Socket } from 'node:net'
+import type { WebSocket } from 'ws'
+import { Scope } from '#shared/scope'
+import { SUPPORTED_CAPABILITIES } from '#shared/sync/capabilities'
+import type { SyncContentSnapshot, SyncSelectionNotice } from '#shared/sync/content'
+import type { SyncFrame } from '#shared/sync/frames'
+import { isRevision, sameProject, validProject } from '#shared/sync/projects'
+import { type GlobalStop, MAX_FOLLOWERS, type SyncProject } from '#shared/sync/records'
+import { errorCode } from '../../storage/files'
+import { closeSoon } from '../close-soon'
+import { OWN_SERVICE } from '../diagnostics'
+import { deviceName } from '../discovery/device-name'
+import { failure } from '../failure'
+import { Incoming } from '../incoming'
+import { isGlobalStop } from '../messages'
+import { AttemptBudget } from '../pairing/attempts'
+import { RateWindow } from '../rate-window'
+import type { SessionStatus } from '../status'
+import { withHelp } from '../status'
+import type { SyncTools } from '../tools'
+import { HostContent } from './content'
+import { type Introduction, introduce, PairingBroken } from './pairing'
+import { Peer } from './peer'
+import { publishFrame } from './publish'
+import { type HostServer, openHostServer, type Route } from './server'
+
+const PAIRING_MS = 8000
+const MESSAGES_A_SECOND = 30
+const SWEEP_MS = 1000
+/** A follower that says nothing for so long has lost the network, or is asleep. */
+const SILENCE_MS = 7000
+/** Nobody waits any longer for what it has taken over. */
+const SLOW_MS = 2000
+
+export interface HostRequest {
+  readonly port: number
+  readonly fingerprint: string
+  readonly name: string
+  readonly sourceId: unknown
+  readonly globalStopRevision: number
+}
+
+/** This computer leads others. Whatever it opens ends with it. */
+export class HostSession {
+  readonly role = 'host'
+  readonly scope = new Scope()
+  /** For the operator's eyes: it stands in the status and nowhere else. */
+  readonly #code = String(randomInt(1_000_000)).padStart(6, '0')
+  readonly #attempts: AttemptBudget
+  readonly #tools: SyncTools
+  readonly #content: HostContent
+  readonly #peers = new Map<WebSocket, Peer>()
+  #server: HostServer | null = null
+  #show: { readonly fingerprint: string; readonly name: string }
+  #project: SyncProject
+  #globalStopRevision: number
+  #error = ''
+  /** Followers from which nothing has come for a while. */
+  #slow = 0
+
+  private constructor(tools: SyncTools, { fingerprint, name, sourceId, globalStopRevision }: HostRequest) {
+    this.#tools = tools
+    this.#show = { fingerprint, name }
+    this.#project = projectOf({ originId: tools.originId, sourceId, name, revision: 1 })
+    this.#globalStopRevision = globalStopRevision
+    this.#attempts = new AttemptBudget(tools.clock)
+    this.#content = new HostContent(tools, this)
+  }
+
+  static async open(tools: SyncTools, request: HostRequest): Promise<HostSession> {
+    const session = new HostSession(tools, request)
+    try {
+      await session.#listen(request.port)
+      return session
+    } catch (error) {
+      await session.end()
+      const isTaken = errorCode(error) === 'EADDRINUSE'
+      throw new Error(
+        isTaken ? '同步端口被占用，请关闭其他同步主机后重试' : '无法开启局域网同步，请检查网络权限',
+        { cause: error },
+      )
+    }
+  }
+
+  async #listen(port: number): Promise<void> {
+    const { clock, discovery, diagnostics, changed } = this.#tools
+    const pairing: Route = {
+      refuses: (address) => {
+        if (this.#server?.crowded() || this.#peers.size >= MAX_FOLLOWERS) return 503
+        return this.#attempts.reserve(address) ? null : 429
+      },
+      accept: (connection, socket) => void this.#pair(connection, socket),
+    }
+    this.#server = await openHostServer({
+      port,
+      deviceId: discovery.id,
+      clock,
+      route: (path) =>
+        path === '/sync-v2'
+          ? pairing
+          : this.#content.route(path, (connection) => this.#server?.admit(connection)),
+      failed: () => {
+        this.#error = withHelp('同步连接出现错误，本机播放继续')
+        changed()
+      },
+    })
+    this.scope.add(clock.every(SWEEP_MS, () => this.#sweep()))
+    const message = '同步服务已监听；可检查本机协议，另一台电脑的入站连通性需从该电脑验证'
+    diagnostics.end('idle', message, { target: OWN_SERVICE, listening: true, checks: [] })
+  }
+
+  /** Resolves when nobody can reach this session any more. */
+  async end(): Promise<void> {
+    this.scope.dispose()
+    for (const connection of this.#peers.keys()) connection.terminate()
+    await this.#server?.close()
+  }
+
+  get port(): number | null {
+    return this.#server?.port ?? null
+  }
+
+  get project(): SyncProject {
+    return this.#project
+  }
+
+  get projectName(): string {
+    return this.#show.name
+  }
+
+  /** Those of its followers. */
+  get sockets(): Socket[] {
+    return [...this.#peers.values()].map(({ socket }) => socket)
+  }
+
+  active(): Peer[] {
+    return [...this.#peers.values()].filter(({ project }) => sameProject(project, this.#project))
+  }
+
+  status(ownAddresses: readonly string[]): SessionStatus {
+    const peers = [...this.#peers.values()]
+    const now = this.#tools.clock.steady()
+    const heard = peers.filter(({ pending, lastPing }) => !pending && now - lastPing <= SLOW_MS)
+    return {
+      project: this.#project,
+      globalStopRevision: this.#globalStopRevision,
+      authenticated: false,
+      content: this.#content.state(),
+      contentRevision: this.#content.revision,
+      role: 'host',
+      connected: peers.length > 0,
+      peers: peers.map(({ facts }) => facts),
+      settingsRevision: heard.length > 0 ? Math.min(...heard.map(({ settings }) => settings)) : 0,
+      addresses: ownAddresses.map((address) => `${address}:${this.port}`),
+      code: this.#code,
+      name: this.#show.name,
+      error: this.#error,
+      latencyMs: null,
+    }
+  }
+
+  publish(frame: SyncFrame): boolean {
+    const { projectId, projectRevision, fingerprint, contentRevision } = frame
+    const { sourceId, revision } = this.#project
+    if (projectId !== undefined && (projectId !== sourceId || projectRevision !== revision)) return false
+    const { revision: content } = this.#content
+    const isCurrent = fingerprint === this.#content.fingerprint && contentRevision === content
+    if (content !== 0 && !isCurrent) return false
+    const ready = this.active().filter((peer) => this.#content.isHeldBy(peer))
+    return publishFrame(
+      frame,
+      { all: [...this.#peers.values()], ready },
+      this.#project,
+      this.#tools.clock.wall,
+    )
+  }
+
+  publishStopAll(stop: GlobalStop): void {
+    if (!isGlobalStop(stop)) throw new Error('Invalid global stop')
+    if (stop.revision <= this.#globalStopRevision) return
+    this.#globalStopRevision = stop.revision
+    const { revision, fadeSeconds } = stop
+    for (const peer of this.active()) {
+      if (!peer.facts.capabilities.includes('global-stop-v1')) continue
+      peer.send({ type: 'stop-all', project: this.#project, revision, fadeSeconds })
+    }
+  }
+
+  async setContent(content: SyncContentSnapshot | SyncSelectionNotice): Promise<void> {
+    const isNotice = 'selectionOnly' in content && content.selectionOnly === true
+    this.#selectProject(
+      content.sourceId,
+      isNotice ? content.name : (content as SyncContentSnapshot).config?.name,
+    )
+    if (isNotice) return
+    const show = await this.#content.set(content as SyncContentSnapshot)
+    if (!show) return
+    this.#show = show
+    this.#tools.discovery.update({ projectName: show.name })
+    this.#tools.changed()
+  }
+
+  #selectProject(sourceId: unknown, name: unknown): void {
+    const next = projectOf({ ...this.#project, sourceId, name, revision: this.#project.revision + 1 })
+    if (sameProject(next, this.#project)) {
+      this.#project = { ...next, revision: this.#project.revision }
+      return
+    }
+    this.#project = next
+    this.#content.showChanged()
+    for (const peer of this.#peers.values()) {
+      peer.pending = true
+      peer.settings = 0
+      peer.settingsSent = 0
+      peer.send({ type: 'project-state', project: next, globalStopRevision: this.#globalStopRevision })
+    }
+    this.#tools.changed()
+  }
+
+  async #pair(connection: WebSocket, socket: Socket): Promise<void> {
+    const { clock, createPairing, diagnostics } = this.#tools
+    const scope = this.scope.child()
+    connection.on('close', () => scope.dispose())
+    const refuse = (error: unknown) => {
+      if (scope.ended) return
+      const isBroken = error instanceof PairingBroken
+      const { code, message } = isBroken
+        ? failure(error.cause, 'PAIRING_WORKER_FAILED')
+        : failure(error, 'PAIRING_REJECTED')
+      diagnostics.record(
+        { endpoint: OWN_SERVICE, stage: 'pairing', ok: false, code, message, durationMs: 0 },
+        isBroken ? '主机配对服务异常，请重新启动软件；本机播放不受影响' : '配对验证未通过；请核对当前配对码',
+      )
+      if (isBroken) closeSoon(connection, clock, 1011, 'PAIRING_SERVICE_FAILED')
+      else closeSoon(connection, clock, 1008, 'PAIRING_REJECTED')
+    }
+    const stopLimit = scope.add(clock.after(PAIRING_MS, () => connection.terminate()))
+    const rate = new RateWindow(clock, MESSAGES_A_SECOND)
+    const messages = new Incoming(connection, refuse, () => rate.pass())
+    try {
+      const pairing = createPairing()
+      const closePairing = scope.add(() => pairing.close())
+      const introduction = await introduce(connection, messages, pairing, this.#code)
+      closePairing()
+      if (scope.ended) return
+      stopLimit()
+      this.#admit(connection, messages, introduction, socket)
+    } catch (error) {
+      refuse(error)
+    }
+  }
+
+  #admit(connection: WebSocket, messages: Incoming, introduction: Introduction, socket: Socket): void {
+    const { clock, changed } = this.#tools
+    const { channel, fingerprint, capabilities } = introduction
+    const lacksMusic = fingerprint !== this.#show.fingerprint
+    if (lacksMusic && !this.#content.canHelp(capabilities)) {
+      channel.send({ type: 'error', message: 'mismatch' })
+      closeSoon(connection, clock)
+      return
+    }
+    if (this.#peers.size >= MAX_FOLLOWERS) {
+      closeSoon(connection, clock)
+      return
+    }
+    const peer = new Peer(connection, clock, introduction, {
+      name: deviceName(introduction.name),
+      socket,
+      project: this.#project,
+    })
+    peer.pending = lacksMusic
+    this.#peers.set(connection, peer)
+    this.#server?.admit(connection)
+    connection.on('close', () => {
+      this.#peers.delete(connection)
+      this.#content.forget(peer)
+      if (!this.scope.ended) changed()
+    })
+    messages.handle((text) => this.#receive(peer, channel.receive(text)))
+    const isTold = !lacksMusic && this.#content.fingerprint === fingerprint
+    peer.send({
+      type: 'ready',
+      project: this.#project,
+      capabilities: SUPPORTED_CAPABILITIES,
+      contentPending: lacksMusic,
+      contentRevision: isTold ? this.#content.revision : 0,
+      globalStopRevision: this.#globalStopRevision,
+    })
+    this.#content.welcome(peer)
+    changed()
+  }
+
+  #receive(peer: Peer, message: Readonly<Record<string, unknown>>): void {
+    const isActive = sameProject(peer.project, this.#project)
+    switch (message.type) {
+      case 'ping': {
+        const { clock } = this.#tools
+        if (typeof message.t0 !== 'number') return
+        peer.lastPing = clock.steady()
+        const t1 = clock.wall()
+        peer.send({ type: 'pong', t0: message.t0, t1, t2: clock.wall() })
+        return
+      }
+      case 'settings-applied': {
+        const { revision } = message
+        if (!isRevision(revision)) throw new Error('Invalid settings revision')
+        if (!isActive || revision <= peer.settings || revision > peer.settingsSent) return
+        peer.settings = revision
+        this.#tools.changed()
+        return
+      }
+      case 'content-applied':
+        if (isActive) this.#content.applied(peer, message)
+        return
+      case 'content-retry':
+        if (isActive) this.#content.retry(peer)
+    }
+  }
+
+  #sweep(): void {
+    const now = this.#tools.clock.steady()
+    const peers = [...this.#peers.values()]
+    for (const peer of peers) if (now - peer.lastPing > SILENCE_MS) peer.drop()
+    const slow = peers.filter(({ lastPing }) => now - lastPing > SLOW_MS).length
+    if (slow === this.#slow) return
+    this.#slow = slow
+    this.#tools.changed()
+  }
+}
+
+function projectOf(value: Record<keyof SyncProject, unknown>): SyncProject {
+  if (!validProject(value)) throw new Error('同步演出标识无效')
+  return { originId: value.originId, sourceId: value.sourceId, name: value.name, revision: value.revision }
+}

@@ -1,0 +1,29 @@
+import type { SyncReceivedContent } from '#shared/sync/content'
+import type { SyncFrameEnvelope } from '#shared/sync/frames'
+import type { SyncStopAll } from '#shared/sync/records'
+import type { SyncClock } from './clock'
+import type { SyncContentMedia } from './content/media'
+import type { Diagnostics } from './diagnostics'
+import type { ProSyncDiscovery } from './discovery/discovery'
+import type { Pairing } from './pairing/pairing-worker'
+
+/** What a session works with, whichever end it is. */
+export interface SyncTools {
+  readonly clock: SyncClock
+  /** This installation, for good. */
+  readonly originId: string
+  readonly media: SyncContentMedia
+  readonly diagnostics: Diagnostics
+  /** This computer as others see it. */
+  readonly discovery: Pick<ProSyncDiscovery, 'id' | 'name' | 'update'>
+  createPairing(): Pairing
+  /** The status is another one now. */
+  changed(): void
+}
+
+/** What a follower hands to its page. */
+export interface FollowerEvents {
+  frame(frame: Omit<SyncFrameEnvelope, 'generation'>): void
+  content(content: SyncReceivedContent): void
+  stopAll(stop: SyncStopAll): void
+}
