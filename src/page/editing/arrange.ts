@@ -13,6 +13,7 @@ import { normalizeProjectSequence } from '#shared/show/shows'
 import { patched } from '#shared/values'
 import { tracksById } from '../player/core/library-index'
 import type { Player } from '../player/player'
+import { defaultName } from '../text/i18n'
 import type { EditingOps } from './ops'
 
 type ArrangingOps = Pick<
@@ -136,7 +137,7 @@ export function createArranging({ store, library, derived, ops }: Player): Arran
         ops.setSelection(null)
       })
       const name = target.categories.find(({ id }) => id === categoryId)?.name ?? UNCATEGORIZED
-      ops.notify(`已移动 ${tracks.length} 首音乐到“${name}”`)
+      ops.notify(`已移动 ${tracks.length} 首音乐到“${defaultName(name)}”`)
     },
 
     setTrackSortMode(sortMode) {

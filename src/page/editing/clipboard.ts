@@ -2,6 +2,7 @@ import { sortModeOf } from '#shared/show/order/order'
 import { type CopiedCategory, pasteCategory, snapshotTracks } from '#shared/show/places/copies'
 import { mediaOf } from '../media/card-media'
 import type { Player } from '../player/player'
+import { defaultName } from '../text/i18n'
 import type { EditingOps } from './ops'
 import { copyTracksInto } from './track-copies'
 
@@ -45,7 +46,7 @@ export function createCopying({ env, store, library, guards, pins, derived, ops 
       ops.updateActiveProject(() => next)
       ops.chooseCategory(category.id)
     })
-    ops.notify(`已粘贴分类“${category.name}”，音频素材不会重复占用空间`)
+    ops.notify(`已粘贴分类“${defaultName(category.name)}”，音频素材不会重复占用空间`)
   }
 
   /** The selected card after which copies are pasted: only one that the view shows. */
@@ -81,7 +82,7 @@ export function createCopying({ env, store, library, guards, pins, derived, ops 
         const copied = copyCategory(categoryId)
         if (!copied) return
         store.set({ clipboard: copied })
-        ops.notify(`已复制分类“${copied.category.name}”及其中的音乐，可切换演出后粘贴`)
+        ops.notify(`已复制分类“${defaultName(copied.category.name)}”及其中的音乐，可切换演出后粘贴`)
         return
       }
       const order = new Map(derived.visible().map((track, at) => [track.id, at]))

@@ -11,6 +11,7 @@ import { failureText } from '#shared/text/failure-text'
 import type { OutputEffects } from '../effects/output-fx'
 import type { SelectionRecord } from '../player/core/state'
 import { restoreProject } from '../player/shows/restore'
+import { defaultName } from '../text/i18n'
 import type { Packaging } from './packaging'
 import type { TransferSession } from './transfer-session'
 
@@ -114,7 +115,7 @@ export function createImports(
     ops.notify(
       shows.length > 1
         ? `已恢复 ${shows.length} 个演出，共 ${trackCount} 首音乐`
-        : `演出“${shows[0]!.name}”已恢复，共 ${trackCount} 首音乐`,
+        : `演出“${defaultName(shows[0]!.name)}”已恢复，共 ${trackCount} 首音乐`,
     )
   }
 

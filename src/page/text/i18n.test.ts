@@ -14,6 +14,16 @@ test.each([
     '确认删除演出“晚会”中的 2 项异常素材吗？此操作不可撤销。',
     'Delete 2 invalid media items from show “晚会”? This cannot be undone.',
   ],
+  // A name may be a word of the interface.
+  ['已删除“暂停”', 'Deleted “暂停”.'],
+  [
+    '"暂停"播放失败：素材 8 秒内没有响应',
+    "“暂停”: Playback failed: the file didn't respond within 8 seconds",
+  ],
+  [
+    '2 首音乐未能开始播放（暂停、语言）。请检查音频输出和素材状态后重试。',
+    '2 tracks could not start (暂停、语言). Check the audio output and media, then try again.',
+  ],
   // The longer template wins, although its last placeholder holds nothing.
   [
     '已将 12 首的素材响度统一到 -14 LUFS；排除 0 首。',
@@ -33,6 +43,7 @@ test.each([
   ['Language', '语言'],
   [refused('Language'), '语言'],
   ['3 selected', '已选 3 项'],
+  ['Deleted “Pause”.', '已删除“Pause”'],
   ['No entry for this', 'No entry for this'],
 ])('in Chinese %j reads %j', (text, expected) => {
   expect(translate(text, 'zh')).toBe(expected)

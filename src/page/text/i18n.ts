@@ -10,11 +10,16 @@ const chinese: ReadonlyMap<string, string> = new Map([...english].map(([source, 
 interface Template {
   pattern: RegExp
   value: string
-  /** The placeholder numbers of the key, in the order in which they occur. */
-  slots: number[]
+  /** The placeholders of the key, in the order in which they occur. */
+  slots: { number: number; isName: boolean }[]
 }
 
 const PLACEHOLDER = /\{(\d+)\}/g
+/** What stands between two of these was named by somebody, be it a word of the interface or not. */
+const NAME_MARKS = ['""', '“”', '‘’', '「」', '『』', '《》', '（）']
+
+const isBetweenMarks = (before: string, after: string) =>
+  NAME_MARKS.some(([open, close]) => before.endsWith(open!) && after.startsWith(close!))
 
 function templatesOf(pairs: ReadonlyMap<string, string>): Template[] {
   return [...pairs]
@@ -29,7 +34,9 @@ function templatesOf(pairs: ReadonlyMap<string, string>): Template[] {
           `^${pieces.map((piece, at) => (at % 2 ? '([\\s\\S]*?)' : literal(piece))).join('')}$`,
         ),
         value,
-        slots: pieces.filter((_, at) => at % 2).map(Number),
+        slots: pieces.flatMap((piece, at) =>
+          at % 2 ? { number: Number(piece), isName: isBetweenMarks(pieces[at - 1]!, pieces[at + 1]!) } : [],
+        ),
       }
     })
 }
@@ -68,8 +75,9 @@ export function translate(text: string, locale: Locale, values?: readonly TextVa
     const match = pattern.exec(text)
     if (!match) continue
     const pieces: string[] = []
-    slots.forEach((slot, at) => {
-      pieces[slot] = translate(match[at + 1]!, locale, undefined, depth + 1)
+    slots.forEach(({ number, isName }, at) => {
+      const piece = match[at + 1]!
+      pieces[number] = isName ? piece : translate(piece, locale, undefined, depth + 1)
     })
     return fill(value, pieces)
   }

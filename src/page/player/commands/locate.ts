@@ -1,4 +1,5 @@
 import type { Track } from '#shared/show/records'
+import { defaultName } from '../../text/i18n'
 import type { PlayerCore } from '../core/core'
 import type { LocatingOps } from '../core/ops'
 
@@ -35,7 +36,7 @@ export function createLocating({ store, memory, library, derived, ops }: PlayerC
       if (!broken) return
       const project = library.projectOf(broken.id)!
       if (showLocked && project !== active) {
-        ops.notify(`异常音乐位于演出“${project.name}”，请关闭演出锁后查看`, 'error')
+        ops.notify(`异常音乐位于演出“${defaultName(project.name)}”，请关闭演出锁后查看`, 'error')
       } else {
         reveal(broken)
       }
