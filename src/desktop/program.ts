@@ -118,7 +118,7 @@ const subjectsOf = (context: DesktopContext, storageSwitch: StorageSwitch): Subj
   packagesSubject(context),
   preferencesSubject(context),
   editingSubject(context),
-  scheduleSubject(),
+  scheduleSubject(context),
   remoteSubject(context),
   settingsSubject(context),
   projectStorageSubject(context, storageSwitch),

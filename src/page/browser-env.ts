@@ -1,5 +1,5 @@
 import type { Stop } from '#shared/scope'
-import type { AudioHost, PageEnv } from './env'
+import type { AudioHost, MidiHost, PageEnv } from './env'
 import { frame } from './frames'
 
 function listen(target: EventTarget, events: readonly string[], run: () => void): Stop {
@@ -20,6 +20,14 @@ export function browserAudio(): AudioHost {
     ...(devices?.enumerateDevices && { outputs: () => devices.enumerateDevices() }),
     onOutputsChanged: (changed) => (devices ? listen(devices, ['devicechange'], changed) : () => {}),
   }
+}
+
+/** The browser's own MIDI ports. */
+export const browserMidi: MidiHost = async () => {
+  // Absent in some browsers, and outside a secure page.
+  const ask = navigator.requestMIDIAccess as typeof navigator.requestMIDIAccess | undefined
+  if (!ask) throw new Error('当前运行环境不支持 MIDI，请使用专业版桌面程序。')
+  return ask.call(navigator, { sysex: true })
 }
 
 /** The browser's own clock, timers and frames. */

@@ -6,7 +6,7 @@ export type OutputRecord = Pick<MediaDeviceInfo, 'deviceId' | 'groupId' | 'kind'
 
 /** The audio constructors and devices, handed in so that a test brings its own. */
 export interface AudioHost {
-  newContext(options: { latencyHint: 'playback' }): AudioContext
+  newContext(options: { latencyHint: 'playback' | 'interactive' }): AudioContext
   newMedia(src?: string): HTMLAudioElement
   /** A processor of the audio thread; its module has to be loaded in the context. */
   newWorklet(context: BaseAudioContext, name: string, options: AudioWorkletNodeOptions): AudioWorkletNode
@@ -14,6 +14,9 @@ export interface AudioHost {
   outputs?(): Promise<OutputRecord[]>
   onOutputsChanged(changed: () => void): Stop
 }
+
+/** Asks for the computer's MIDI ports, with system-exclusive messages. */
+export type MidiHost = () => Promise<MIDIAccess>
 
 /** Clocks, timers, storage and the state of the window, handed in so that a test turns them by hand. */
 export interface PageEnv {

@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import type { DesktopBridge } from '#shared/bridge/table'
-import { browserAudio, browserEnv } from './browser-env'
+import { browserAudio, browserEnv, browserMidi } from './browser-env'
 import { installIcons } from './controls/icon'
 import { installKeyboard } from './keyboard/dispatcher'
 import { installPlaybackFocusHandoff } from './keyboard/playback-focus'
@@ -18,6 +18,7 @@ installPlaybackFocusHandoff(document)
 
 const program = createProgram({
   audio: browserAudio(),
+  midi: browserMidi,
   env: browserEnv({
     preferences: { get: getUiPreferences, set: setUiPreferences, onChange: subscribe },
     visible: getWindowVisible,

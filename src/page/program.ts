@@ -1,4 +1,6 @@
 import { createMonitorSettings } from './audio/monitor/settings'
+import { createMidiActions } from './control/actions'
+import { createControl } from './control/control'
 import { recordCommands } from './diagnostics/playback'
 import { createEditing } from './editing/editing'
 import { createEditingState } from './editing/state'
@@ -26,11 +28,13 @@ export function createProgram(host: PlayerHost) {
   })
   const effects = createOutputFx(player)
   const packages: Packages = createPackages(player, { effects })
+  const commands = createKeyboardCommands(player, editing)
   recordCommands(player)
   return {
     monitorSettings,
     editing: createEditingViews(player, editing),
-    commands: createKeyboardCommands(player, editing),
+    commands,
+    control: createControl(player, { midi: host.midi, run: createMidiActions(player, commands) }),
     lyrics: createLyrics(player),
     online: createOnline(player),
     effects,

@@ -1,27 +1,33 @@
 import type { RestartClass } from '#shared/bridge/kinds'
+import { type Observable, observable } from '#shared/observable'
 import { t } from '../text/localization'
 
 const refusal = () => Object.assign(new Error(t('正在准备迁移，请稍候')), { code: 'preparation_deferred' })
 
 /** Holds new work on the project back while its move waits for the restart, and knows what still runs. */
 export class ProjectRestartGate {
-  #active = false
+  readonly #waits = observable(false)
   readonly #running = new Map<Promise<unknown>, RestartClass>()
 
+  /** A move waits for its restart. */
+  get waits(): Observable<boolean> {
+    return this.#waits
+  }
+
   get active(): boolean {
-    return this.#active
+    return this.#waits.get()
   }
 
   begin(): void {
-    this.#active = true
+    this.#waits.set(true)
   }
 
   cancel(): void {
-    this.#active = false
+    this.#waits.set(false)
   }
 
   assertCanStart(): void {
-    if (this.#active) throw refusal()
+    if (this.active) throw refusal()
   }
 
   /** Runs a request, or refuses it by throwing. Only what the bridge names a class for is held and known. */

@@ -1,9 +1,7 @@
 import { type Observable, observable } from '#shared/observable'
 import type { Scope } from '#shared/scope'
 import { unlessSame } from '#shared/values'
-
-/** Asks the web view for the computer's MIDI ports, system-exclusive messages included. */
-export type MidiHost = () => Promise<MIDIAccess>
+import type { MidiHost } from '../env'
 
 export interface MidiPort {
   readonly id: string

@@ -132,11 +132,9 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
           />
         )}
         <HeadRow {...props} useFixedSlots={fixed} />
-        {props.feedback && (
-          <div ref={feedback} className="feedback">
-            {props.feedback}
-          </div>
-        )}
+        <div ref={feedback} className="feedback">
+          {props.feedback}
+        </div>
         <div className={isList ? `library-cards track-list ${preferences.libraryListSize}` : 'library-cards'}>
           {props.news && <div className="library-news">{props.news}</div>}
           {isList && <TrackListHeader />}

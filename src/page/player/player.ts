@@ -9,7 +9,7 @@ import { type AudioEngine, createAudioEngine } from '../audio/engine'
 import type { MonitorSettingsService } from '../audio/monitor/settings'
 import type { OutputDevices } from '../audio/outputs/devices'
 import type { EditingOps } from '../editing/ops'
-import type { AudioHost, PageEnv } from '../env'
+import type { AudioHost, MidiHost, PageEnv } from '../env'
 import { createImports } from '../media/import/import-commands'
 import { createPlayableAudioChecks } from '../media/playable-audio'
 import { createWaveforms } from '../media/waveforms'
@@ -62,6 +62,7 @@ import { createWaveformUpkeep } from './upkeep/waveform-upkeep'
 
 export interface PlayerHost {
   readonly audio: AudioHost
+  readonly midi: MidiHost
   readonly env: PageEnv
   /** Absent in an ordinary browser. */
   readonly desktop: DesktopBridge | undefined
@@ -98,7 +99,7 @@ interface Subjects {
 }
 
 export function createPlayer(
-  { audio, env, desktop }: PlayerHost,
+  { audio, env, desktop }: Omit<PlayerHost, 'midi'>,
   { monitorSettings, createEditing, openPackage }: Subjects,
 ): Player {
   const scope = new Scope()

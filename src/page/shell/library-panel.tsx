@@ -5,11 +5,9 @@ import { isAudioTrack } from '#shared/show/records'
 import { Notice } from '../controls/surfaces/notice'
 import type { SourceLabel } from '../library/cards/card-state'
 import { Library } from '../library/library'
-import { ResumeButton } from '../packages/resume-button'
-import { isPutAway } from '../packages/state'
+import { BARS, WindowParts } from '../parts'
 import { useDerived, useGuards, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
-import { StageAssistantFeedback } from '../stage/assistant/feedback'
 import { defaultName, t } from '../text/i18n'
 import { useObservable } from '../use-observable'
 
@@ -17,7 +15,7 @@ const ALL_MUSIC = '全部音乐'
 
 /** Joins the library to the Player: what it shows, and which operation each of its events calls. */
 export function LibraryPanel({ platform }: { platform: string }) {
-  const { ops, packages, stage, trackAudio } = usePlayer()
+  const { ops, stage, trackAudio } = usePlayer()
   const { standbyStatusPlacement } = useUiPreferences()
   const activeProject = useDerived((derived) => derived.activeProject())
   const activeCategoryId = usePlayerState((state) => state.activeCategoryId)
@@ -34,8 +32,6 @@ export function LibraryPanel({ platform }: { platform: string }) {
   const categoryName = activeProject?.categories.find(({ id }) => id === activeCategoryId)?.name ?? ALL_MUSIC
   const sequential = sequentialInCategory(activeProject, activeCategoryId)
   const abnormal = useAbnormalCount()
-  const assisted = useObservable(stage.assistant.state, ({ cue }) => cue !== null)
-  const hasFeedback = useObservable(packages.state, isPutAway) || assisted
 
   return (
     <Library
@@ -79,7 +75,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       canCopy={copyingCategory || selection.ids.length > 0}
       copyingCategory={copyingCategory}
       canPaste={clipboard !== null}
-      feedback={hasFeedback && FEEDBACK}
+      feedback={FEEDBACK}
       news={NEWS}
       onVisibleTrackIdsChange={ops.setResourceVisibleTrackIds}
       onUnlinkMarkerSource={ops.unlinkStageMarker}
@@ -155,10 +151,5 @@ function LibraryNews() {
 }
 
 /** Always the same elements: the library is not drawn again when they change. */
-const FEEDBACK = (
-  <>
-    <StageAssistantFeedback />
-    <ResumeButton />
-  </>
-)
+const FEEDBACK = <WindowParts parts={BARS} />
 const NEWS = <LibraryNews />

@@ -1,30 +1,21 @@
 import { PanelErrorBoundary } from '../controls/failures/panel-error-boundary'
 import { Notice } from '../controls/surfaces/notice'
-import { EditDialog } from '../editing/dialogs/edit-dialog'
-import { PlayKeyDialog } from '../editing/dialogs/play-key-dialog'
-import { StandbyDestinationDialog } from '../editing/dialogs/standby-dialog'
-import { ProFxWindows } from '../effects/rack/windows/fx-windows'
 import { DropOverlay } from '../media/import/drop-overlay'
 import { LibraryActivity } from '../media/import/library-activity'
 import { isAtWork, StartupMessage } from '../online/startup-message'
 import { useStartupMessage } from '../online/use-startup-message'
-import { PackageWindow } from '../packages/package-window'
-import { TransferProgress } from '../packages/transfer-progress'
+import { DIALOGS, TOOLS, WindowParts } from '../parts'
 import type { PlayerState } from '../player/core/state'
 import { LIBRARY_UNREADABLE } from '../player/shows/restore'
 import { NOT_SAVED } from '../player/shows/saving'
 import { useDerived, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
-import { SupportDialog } from '../settings/support-dialog'
-import { StageWindows } from '../stage/boards/boards'
-import { ProgramSheet } from '../stage/programme/program-sheet'
 import { t } from '../text/i18n'
 import { TransportBar } from '../transport/transport-bar'
 import { useObservable } from '../use-observable'
 import { AppShell } from './app-shell'
 import { Header } from './header'
 import { LibraryPanel } from './library-panel'
-import { MonitorSettings } from './monitor-settings'
 import { FooterPanel, InspectorPanel, SidebarPanel } from './side-panels'
 import { StartupSplash } from './startup-splash'
 import { WorkspaceLayout } from './workspace-layout'
@@ -78,32 +69,10 @@ export function MainWindow() {
           </PanelErrorBoundary>
         </WorkspaceLayout>
         <FooterPanel />
-        <FunctionMenu />
-        <EditDialog />
-        <StandbyDestinationDialog />
-        <PlayKeyDialog />
-        <TransferProgress />
-        <ProgramSheet />
-        <PackageWindow />
+        <WindowParts parts={DIALOGS} />
       </AppShell>
-      <StageWindows />
-      <PanelErrorBoundary name="输出效果器">
-        <ProFxWindows />
-      </PanelErrorBoundary>
+      <WindowParts parts={TOOLS} />
     </>
-  )
-}
-
-/** By itself, so that opening it draws nothing else. */
-function FunctionMenu() {
-  const { ops } = usePlayer()
-  const open = usePlayerState((state) => state.settingsTab !== null)
-  return (
-    open && (
-      <PanelErrorBoundary name="设置" className="over-window" onDismiss={ops.closeSupport}>
-        <SupportDialog monitorSettings={<MonitorSettings />} />
-      </PanelErrorBoundary>
-    )
   )
 }
 

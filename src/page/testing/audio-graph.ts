@@ -12,6 +12,8 @@ export class TestNode extends EventTarget {
   readonly context: TestAudioContext
   readonly outputs: Connection[] = []
   channelCount = 2
+  /** Of a device. */
+  maxChannelCount = 2
   channelCountMode = 'max'
   channelInterpretation = 'speakers'
 

@@ -1,4 +1,4 @@
-import type { MidiHost } from '../control/inputs'
+import type { MidiHost } from '../env'
 
 interface TestInput {
   readonly id: string

@@ -11,6 +11,7 @@ import { createProgram, type Program } from '../program'
 import { createTestAudio, type TestAudio } from './audio-host'
 import { createTestEnv, type TestEnv } from './env'
 import type { TestMedia } from './media'
+import { createTestMidi, type TestMidi } from './midi'
 
 /** A card of a test: its name is also its identifier and its file. */
 export type TestCard = { name: string } & Partial<Omit<AudioTrack, 'id' | 'title'>>
@@ -20,6 +21,7 @@ export interface TestPlayer extends Program {
   readonly engine: AudioEngine
   readonly env: TestEnv
   readonly audio: TestAudio
+  readonly midi: TestMidi
   /** Moves the clock, in seconds. */
   advance(seconds: number): Promise<void>
   /** A key, as the operator presses it. */
@@ -92,7 +94,8 @@ export async function go(options: Options = {}): Promise<TestPlayer> {
     if (track.src) audio.files.set(track.src, { seconds: track.duration })
   }
   for (const deviceId of options.devices ?? []) audio.plug({ deviceId })
-  const player = createProgram({ audio, env, desktop: options.desktop })
+  const midi = createTestMidi()
+  const player = createProgram({ audio, midi: midi.host, env, desktop: options.desktop })
   await env.advance(1)
 
   const card = (name: string) => {
@@ -108,6 +111,7 @@ export async function go(options: Options = {}): Promise<TestPlayer> {
     engine: player.engine as AudioEngine,
     env,
     audio,
+    midi,
     card,
     advance: env.advance,
     async press(key) {

@@ -1,12 +1,10 @@
+import { isTimecodeRate, type TimecodeRate } from '../timecode/rates'
 import { clamp, isRecord } from '../values'
 import { type MidiBinding, normalizeMidiBindings } from './bindings'
 import { type MidiControlMode, normalizeMidiScrollConfig, normalizeMidiVolumeConfig } from './knobs'
 
 type Protocol = 'mtc' | 'ltc'
 export type LossBehavior = 'stop' | 'pause' | 'continue'
-
-/** Frames per second; 29.97 counts drop-frame. */
-const RATES = [24, 25, 29.97, 30] as const
 
 /** What is kept of MIDI control and timecode. Whether MIDI control is on isn't: each start begins without. */
 export interface ProControlConfig {
@@ -29,7 +27,7 @@ export interface ProControlConfig {
   readonly audioInputId: string
   /** Counted from 0. */
   readonly audioChannel: number
-  readonly fps: (typeof RATES)[number]
+  readonly fps: TimecodeRate
   /** "HH:MM:SS:FF": what meets the IN point of a card without a start of its own. */
   readonly offset: string
   /** Added to the position that the timecode asks for. */
@@ -94,7 +92,7 @@ export function normalizeControlConfig(value: unknown): ProControlConfig {
     source: protocol(given.source),
     audioInputId: text(given.audioInputId),
     audioChannel: channel(given.audioChannel, 31),
-    fps: RATES.find((rate) => rate === given.fps) ?? 25,
+    fps: isTimecodeRate(given.fps) ? given.fps : 25,
     offset: timecode(given.offset, '00:00:00:00'),
     latencyMs: within(given.latencyMs, -500, 500, 0),
     lossMs: within(given.lossMs, 250, 5000, 1000),

@@ -1,17 +1,21 @@
 import { event, request } from '#shared/bridge/kinds'
 import { stored } from '#shared/settings/bridge'
 import type { ScheduleSettings } from './records'
+import type { ScheduleAck, ScheduleStatus, ScheduleTrigger } from './service'
 
 export const scheduleBridge = {
   ombrixProSchedule: {
-    ready: request<(ready: boolean) => unknown>('pro-schedule:ready', {
+    /** Whether the page takes triggers. */
+    ready: request<(ready: boolean) => ScheduleStatus>('pro-schedule:ready', {
       send: (ready) => [ready === true],
     }),
-    status: request<() => unknown>('pro-schedule:status'),
-    resetClock: request<() => unknown>('pro-schedule:reset-clock'),
-    ack: request<(id: string, result: unknown) => unknown>('pro-schedule:ack'),
-    onTrigger: event<(trigger: unknown) => void>('pro-schedule:trigger'),
-    onStatus: event<(status: unknown) => void>('pro-schedule:status'),
+    status: request<() => ScheduleStatus>('pro-schedule:status'),
+    /** Asks the operator first. */
+    resetClock: request<() => ScheduleStatus>('pro-schedule:reset-clock'),
+    /** False when that trigger waits for no answer any more. */
+    ack: request<(id: string, result: ScheduleAck) => boolean>('pro-schedule:ack'),
+    onTrigger: event<(trigger: ScheduleTrigger) => void>('pro-schedule:trigger'),
+    onStatus: event<(status: ScheduleStatus) => void>('pro-schedule:status'),
   },
   settings: { schedule: stored<ScheduleSettings>() },
 }

@@ -1,5 +1,6 @@
 import { cutText } from '../text/cut'
 import { clamp, isRecord } from '../values'
+import { isDate } from './dates'
 import {
   MAX_SCHEDULE_RULES,
   type ScheduleDateRange,
@@ -14,23 +15,6 @@ const USUAL_PRIORITY = 5
 
 type Values = Readonly<Record<string, unknown>>
 
-/** The civil day of an instant, as "2026-01-31". */
-function localDate(instant: number): string {
-  const day = new Date(instant)
-  const digits = (value: number, length: number) => String(value).padStart(length, '0')
-  return `${digits(day.getFullYear(), 4)}-${digits(day.getMonth() + 1, 2)}-${digits(day.getDate(), 2)}`
-}
-
-/** The day at noon, from where no step to another day lands on an hour that a change of the clocks leaves out. */
-function dateFromText(text: unknown): Date | null {
-  const parts = typeof text === 'string' && /^(\d{4})-(\d{2})-(\d{2})$/.exec(text)
-  if (!parts) return null
-  const day = new Date(2000, 0, 1, 12)
-  day.setFullYear(Number(parts[1]), Number(parts[2]) - 1, Number(parts[3]))
-  return localDate(day.getTime()) === text ? day : null
-}
-
-const isDate = (value: unknown): value is string => dateFromText(value) !== null
 const dateOf = (value: unknown) => (isDate(value) ? value : '')
 
 const isRange = (value: unknown): value is ScheduleDateRange =>
@@ -100,12 +84,23 @@ function normalizeRule(given: Values & { readonly id: string }): ScheduleRule {
 const hasId = (rule: unknown): rule is Values & { readonly id: string } =>
   isRecord(rule) && typeof rule.id === 'string' && /^[A-Za-z0-9_-]{1,100}$/.test(rule.id)
 
+const made = new WeakSet<object>()
+const isMade = (rule: object): rule is ScheduleRule => made.has(rule)
+
+/** A rule that was made here comes back as it is, and with it what others have worked out of its record. */
+function ruleOf(given: Values & { readonly id: string }): ScheduleRule {
+  if (isMade(given)) return given
+  const rule = normalizeRule(given)
+  made.add(rule)
+  return rule
+}
+
 /** A complete document out of any value. A rule whose days are in doubt stays in it, switched off. */
 export function normalizeSchedule(value: unknown): ScheduleSettings {
   const { enabled, rules } = isRecord(value) ? value : {}
   const kept = new Map<string, ScheduleRule>()
   for (const rule of Array.isArray(rules) ? rules.slice(0, MAX_SCHEDULE_RULES) : []) {
-    if (hasId(rule) && !kept.has(rule.id)) kept.set(rule.id, normalizeRule(rule))
+    if (hasId(rule) && !kept.has(rule.id)) kept.set(rule.id, ruleOf(rule))
   }
   return { enabled: enabled === true, rules: [...kept.values()] }
 }

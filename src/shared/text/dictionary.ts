@@ -17,6 +17,7 @@ import phone from './english/phone.json'
 import player from './english/player.json'
 import preferences from './english/preferences.json'
 import remote from './english/remote.json'
+import schedule from './english/schedule.json'
 import settings from './english/settings.json'
 import shell from './english/shell.json'
 import show from './english/show.json'
@@ -48,6 +49,7 @@ const subjects: Record<string, string>[] = [
   player,
   preferences,
   remote,
+  schedule,
   settings,
   shell,
   show,

@@ -241,7 +241,7 @@ const page = {
         devices.setCurrent(fallback)
       },
     })
-    devices.setSounding(true)
+    devices.lookEvery(500)
     await engine.routeOutput(deviceId)
   },
 }

@@ -12,9 +12,6 @@ export interface OutputDeviceOption {
 }
 
 const DEFAULT_PREFIX = /^(?:default|默认)\s*[-–—:]\s*/i
-/** The system moves the sound of a lost output to another one, the monitor's too: it must not stay there long. */
-const RELIST_MS = 500
-
 const baseName = (label: string) => label.trim().replace(DEFAULT_PREFIX, '').trim()
 /** On Linux the system's output is called just that, without the device behind it. */
 const namesNoDevice = (name: string) => /^default$/i.test(name)
@@ -86,8 +83,10 @@ export interface OutputDevices {
   readonly records: Observable<readonly OutputRecord[]>
   /** The programme's device; another one is looked for at once. */
   setCurrent(deviceId: string): void
-  /** Whether a card sounds: only then can a device be lost that nobody would report. */
-  setSounding(sounding: boolean): void
+  /** Lists them now. */
+  refresh(): Promise<void>
+  /** Finds a loss that nobody reports within this time, for whoever plays something. */
+  lookEvery(ms: number): Stop
   dispose(): void
 }
 
@@ -106,7 +105,7 @@ export function createOutputDevices(options: {
   const list = observable<readonly OutputDeviceOption[]>([])
   const records = observable<readonly OutputRecord[]>([])
   let current = options.current
-  let sounding = false
+  const looks = new Set<{ readonly ms: number }>()
   let hadOutputs = false
   let fallingBack = false
   let request = 0
@@ -154,7 +153,10 @@ export function createOutputDevices(options: {
 
   // On Linux an output can vanish without a word; the next listing brings all that was not reported.
   const relist = () => {
-    stopRelisting = env.timer(RELIST_MS, () => {
+    stopRelisting?.()
+    stopRelisting = null
+    if (looks.size === 0 || platform !== 'linux' || !audio.outputs) return
+    stopRelisting = env.timer(Math.min(...[...looks].map(({ ms }) => ms)), () => {
       relist()
       void refresh()
     })
@@ -171,12 +173,14 @@ export function createOutputDevices(options: {
       current = deviceId
       void refresh()
     },
-    setSounding(next) {
-      if (next === sounding || platform !== 'linux' || !audio.outputs) return
-      sounding = next
-      stopRelisting?.()
-      stopRelisting = null
-      if (sounding) relist()
+    refresh,
+    lookEvery(ms) {
+      const look = { ms }
+      looks.add(look)
+      relist()
+      return () => {
+        if (looks.delete(look)) relist()
+      }
     },
     dispose() {
       disposed = true

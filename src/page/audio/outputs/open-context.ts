@@ -14,8 +14,11 @@ const PRESENCE = 1e-9
  * A context that plays on a device. After half a minute of pure silence the browser would give the device back, and
  * the next cue would wait for it: so there is always a trace of sound.
  */
-export function openOutputContext({ audio, outputOpened }: EngineHost): AudioContext {
-  const context = audio.newContext({ latencyHint: 'playback' })
+export function openOutputContext(
+  { audio, outputOpened }: EngineHost,
+  latencyHint: 'playback' | 'interactive' = 'playback',
+): AudioContext {
+  const context = audio.newContext({ latencyHint })
   const presence = context.createConstantSource()
   presence.offset.value = PRESENCE
   presence.connect(context.destination)

@@ -74,12 +74,12 @@ describe('list of outputs', () => {
 
   it('finds a loss that nobody reports, while a card sounds on Linux', async () => {
     const { env, audio, devices, onFallback } = watch('hall')
-    devices.setSounding(true)
+    const stopLooking = devices.lookEvery(500)
     await env.advance(1)
     audio.devices.pop()
     await env.advance(1.2)
     expect(onFallback).toHaveBeenCalledTimes(1)
-    devices.setSounding(false)
+    stopLooking()
     await env.advance(1)
     expect(env.clock.waiting).toBe(0)
   })

@@ -69,7 +69,8 @@ test('Escape closes what failed to open, before it means the music', async () =>
       <Area broken />
     </PanelErrorBoundary>,
   )
-  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  const press = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })
+  await act(async () => void document.body.dispatchEvent(press))
   expect(close).toHaveBeenCalledOnce()
 })
 

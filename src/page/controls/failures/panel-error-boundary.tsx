@@ -46,6 +46,12 @@ export class PanelErrorBoundary extends Component<PanelErrorBoundaryProps, State
 
   retry = () => this.setState({ failed: false, exportFailed: false })
 
+  /** What is closed is drawn again at once: it shows nothing then, and is there when it is opened anew. */
+  dismiss = () => {
+    this.props.onDismiss?.()
+    this.retry()
+  }
+
   export = async () => {
     if (this.state.exporting) return
     this.setState({ exporting: true, exportFailed: false })
@@ -68,7 +74,7 @@ export class PanelErrorBoundary extends Component<PanelErrorBoundaryProps, State
         <strong>{t('{0}暂时无法显示', [t(name)])}</strong>
         <p className="soft">{t('可以重试此区域，当前播放不会因重试此区域而中断。')}</p>
         <div className="failure-ways">
-          {onDismiss && <CloseButton onClose={onDismiss} />}
+          {onDismiss && <CloseButton onClose={this.dismiss} />}
           {onStop && <Button onClick={onStop}>{t('停止全部播放')}</Button>}
           <Button look="primary" onClick={this.retry}>
             {t('重试此区域')}

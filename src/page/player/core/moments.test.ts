@@ -39,6 +39,14 @@ it('tells who takes over, and what becomes of each start', async () => {
   expect(heard()).toEqual(['ended b'])
 })
 
+it('whoever stops everything is named with each card', async () => {
+  const { player, heard } = await listening()
+  await player.open('a')
+  heard()
+  player.ops.fadeStopAll(0.2, 'phone')
+  expect(heard()).toEqual(['stop all phone a:main', 'stop phone a:main'])
+})
+
 it('a listener that hears of a stop can take away what would refuse it', async () => {
   const player = await go({ cards })
   await player.open('a')

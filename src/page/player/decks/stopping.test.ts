@@ -43,6 +43,27 @@ it('a fade ends at the out point, and starts nothing there', async () => {
   expect(player.store.get().playingIds).toEqual([])
 })
 
+it('tells other subjects what each deck does, from its start to the end of its fade', async () => {
+  const player = await go({ cards: [{ name: 'song', fadeIn: 2, cueIn: 5 }] })
+  const song = () => player.ops.readDecks().find(({ id }) => id === 'song')
+  player.ops.handlePlayTrack(player.card('song'))
+  await player.advance(0)
+  expect(song()).toMatchObject({ bus: 'main', phase: 'starting' })
+  await player.advance(1)
+  expect(song()).toMatchObject({ phase: 'sounding', seeking: false, stop: null, fadeInUntil: 7 })
+  player.media('song').stall(true)
+  await player.advance(0.1)
+  expect(song()).toMatchObject({ phase: 'stalled' })
+  player.media('song').stall(false)
+  await player.advance(2)
+  player.ops.fadeStopAll(4)
+  await player.advance(1)
+  expect(song()).toMatchObject({ phase: 'sounding', stop: { mode: 'rewind' } })
+  expect(song()?.stop?.remaining).toBeCloseTo(3, 1)
+  await player.advance(4)
+  expect(song()).toMatchObject({ phase: 'silent', position: 5, stop: null })
+})
+
 it('whatever is pressed in a burst, the last command wins', async () => {
   const player = await go({ cards: [{ name: 'a' }, { name: 'b' }, { name: 'c' }] })
   const [a, b, c] = ['a', 'b', 'c'].map((name) => player.card(name))

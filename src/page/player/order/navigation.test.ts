@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { go } from '../../testing/player'
+import { go, testLibrary, testShow } from '../../testing/player'
 
 const cards = [{ name: 'a' }, { name: 'b' }, { name: 'c' }]
 
@@ -25,6 +25,18 @@ it('counts a second press from the card that is starting', async () => {
   player.commands.onNext()
   await player.advance(0.5)
   expect(player.heard()).toEqual({ c: 1 })
+})
+
+it('a phone moves only the show that it lists, and gets the words of a refusal itself', async () => {
+  const player = await go({ library: testLibrary([testShow(cards), { ...testShow([]), id: 'other' }]) })
+  await player.open('a')
+  await expect(player.ops.navigateTrack(-1, 'phone')).resolves.toEqual({ message: '已到第一首音乐' })
+  void player.ops.chooseProject('other')
+  await player.advance(0.5)
+  const { message } = (await player.ops.navigateTrack(1, 'phone')) ?? {}
+  expect(message).toMatch('当前手机列表不是演出推进所在演出')
+  expect(player.store.get().infoNotice).toBeNull()
+  expect(player.heard()).toEqual({ a: 1 })
 })
 
 it('the card that the operator has just selected is next', async () => {

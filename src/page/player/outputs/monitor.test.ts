@@ -38,6 +38,14 @@ it('what belongs to the ears never reaches the hall', async () => {
   expect(player.store.get()).toMatchObject({ playingId: 'hall', monitorPrimaryId: 'ears' })
 })
 
+it('timecode and plans start nothing in the ears', async () => {
+  const { player, heard } = await listening()
+  void player.ops.playCue(player.card('ears'), { kind: 'automatic', by: 'timecode' })
+  await player.advance(1)
+  expect([...heard(), ...heard('phones')]).toEqual([])
+  expect(player.store.get().infoNotice).toMatch('此曲目已分配监听通道')
+})
+
 it('a paused card of the monitor output keeps its place on the clock', async () => {
   const { player } = await listening()
   for (const alone of [true, false]) {

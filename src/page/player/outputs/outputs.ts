@@ -1,6 +1,9 @@
+import type { Stop } from '#shared/scope'
 import { createOutputDevices, type OutputDevices } from '../../audio/outputs/devices'
 import type { PlayerBase, PlayerCore } from '../core/core'
 
+/** The system moves the sound of a lost output to another one, the monitor's too: it must not stay there long. */
+const LOOK_MS = 500
 /** The browser's sound process needs this long to look for outputs. */
 const RENEWAL_MS = 3000
 
@@ -47,7 +50,14 @@ export function followOutputs(core: PlayerBase, platform: string): OutputDevices
     }),
   )
   store.watch((state) => state.outputDeviceId, outputs.setCurrent)
-  store.watch((state) => state.playingIds.length > 0, outputs.setSounding)
+  let stopLooking: Stop | null = null
+  store.watch(
+    (state) => state.playingIds.length > 0,
+    (sounds) => {
+      stopLooking?.()
+      stopLooking = sounds ? outputs.lookEvery(LOOK_MS) : null
+    },
+  )
   scope.add(
     engine.onInterrupted(() => ops.notify('音频输出被系统暂停，请检查声卡连接或系统声音设置', 'error')),
   )

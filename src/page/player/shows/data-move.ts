@@ -11,6 +11,7 @@ export function followDataMove(core: PlayerCore, moving: ReturnType<typeof creat
   guards.add(
     {
       start: (_track, phase) => (moving.get() && phase !== 'sounding' ? {} : null),
+      remote: () => (moving.get() ? {} : null),
       close: () => (moving.get() && busy() ? '正在准备迁移，请稍候' : null),
     },
     [moving],

@@ -4,6 +4,7 @@ import { createProgram } from '../../program'
 import { createTestAudio } from '../../testing/audio-host'
 import { createTestDesktop } from '../../testing/desktop'
 import { createTestEnv } from '../../testing/env'
+import { createTestMidi } from '../../testing/midi'
 import { go, testLibrary, testShow } from '../../testing/player'
 
 const media = (letter: string) => letter.repeat(64)
@@ -96,7 +97,12 @@ it('checks first what is on screen, which the library reports while the show is 
       return new Promise((resolve) => void env.timer(200, () => resolve(asset(180))))
     },
   })
-  const player = createProgram({ audio: createTestAudio(env.clock), env, desktop: desktop.bridge })
+  const player = createProgram({
+    audio: createTestAudio(env.clock),
+    midi: createTestMidi().host,
+    env,
+    desktop: desktop.bridge,
+  })
   const stop = player.store.subscribe(() => {
     if (player.store.get().projects[0]!.tracks.length === 0) return
     stop()

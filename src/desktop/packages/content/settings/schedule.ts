@@ -1,23 +1,15 @@
 import { randomUUID } from 'node:crypto'
-import type { ScheduleRule, ScheduleSettings } from '#shared/schedule/records'
-import { isAudioTrack, type Project } from '#shared/show/records'
+import type { ScheduleSettings } from '#shared/schedule/records'
+import { scheduleTarget } from '#shared/schedule/targets'
+import type { Project } from '#shared/show/records'
 
-/** The rule with its category, or nothing when these shows don't have what it starts. */
-function targeted(rule: ScheduleRule, shows: ReadonlyMap<string, Project>): ScheduleRule | undefined {
-  const { projectId, trackId, mode } = rule
-  const show = shows.get(projectId)
-  const isSingle = mode === 'single'
-  const card = isSingle && show?.tracks.find(({ id }) => id === trackId)
-  if (isSingle && (!card || !isAudioTrack(card))) return undefined
-  const categoryId = rule.categoryId || (card ? card.categoryId : '')
-  const isThere = show?.categories.some(({ id }) => id === categoryId)
-  return isThere && (!card || card.categoryId === categoryId) ? { ...rule, categoryId } : undefined
-}
-
-/** The schedule with the rules that start something in these shows. */
+/** The schedule with the rules that start something in these shows, each with its category. */
 export function filterSchedule(schedule: ScheduleSettings, projects: readonly Project[]): ScheduleSettings {
-  const shows = new Map(projects.map((project) => [project.id, project]))
-  return { ...schedule, rules: schedule.rules.flatMap((rule) => targeted(rule, shows) ?? []) }
+  const rules = schedule.rules.flatMap((rule) => {
+    const target = scheduleTarget(rule, projects)
+    return target ? { ...rule, categoryId: target.category.id } : []
+  })
+  return { ...schedule, rules }
 }
 
 /** Shows of a package beside the shows that were made of them: all their lists stand in the same order. */

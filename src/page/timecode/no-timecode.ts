@@ -1,0 +1,2 @@
+/** What readouts show without a running timecode. */
+export const NO_TIMECODE = '--:--:--:--'

@@ -1,0 +1,40 @@
+import { clamp } from '#shared/values'
+import { HELD_SECONDS } from '../../audio/decks/decoder'
+import type { Player } from '../../player/player'
+
+/** More than one road can make good. */
+const LONGEST_LATENCY = 0.1
+/** As many looks as a quarter of a second has. */
+const LOOKS = 25
+
+const middle = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
+
+/**
+ * Answers how much later than its position says a card is heard, seen from where the timecode leaves. `own` is what
+ * the timecode itself has before it.
+ */
+export function createLatency({ engine, store }: Pick<Player, 'engine' | 'store'>, own: () => number) {
+  let device = ''
+  let context: AudioContext | null = null
+  let looks: number[] = []
+  let known = 0
+
+  /** What the system says wavers by some milliseconds, and each change would begin the timecode anew. */
+  function deviceLatency(): number {
+    const { audioContext } = engine
+    const { outputDeviceId } = store.get()
+    if (audioContext !== context || outputDeviceId !== device) {
+      context = audioContext
+      device = outputDeviceId
+      looks = []
+    }
+    if (context?.state === 'running' && looks.length < LOOKS) {
+      looks.push((context.outputLatency || 0) - own())
+      if (looks.length === LOOKS) known = middle(looks)
+    }
+    return known
+  }
+
+  return () =>
+    clamp(HELD_SECONDS + engine.getOutputProtectionLatencySeconds() + deviceLatency(), 0, LONGEST_LATENCY)
+}
