@@ -1,5 +1,6 @@
 import type { ComponentType, LazyExoticComponent } from 'react'
 import type { FooterShortcuts } from '#shared/preferences/ui-preferences'
+import { midiFeature } from './control/feature'
 import { loudnessFeature } from './effects/loudness/feature'
 import { fxFeature } from './effects/rack/feature'
 import { lyricsFeature } from './lyrics/feature'
@@ -30,4 +31,10 @@ export type Feature = Entry &
   )
 
 /** In the order in which footer and function menu show them. */
-export const FEATURES: readonly Feature[] = [boardFeature, loudnessFeature, fxFeature, lyricsFeature]
+export const FEATURES: readonly Feature[] = [
+  boardFeature,
+  loudnessFeature,
+  fxFeature,
+  lyricsFeature,
+  midiFeature,
+]

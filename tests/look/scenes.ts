@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { CONTROL_SCENES } from './control-scenes'
 import { EDITING_SCENES } from './editing-scenes'
 import { EFFECTS_SCENES } from './effects-scenes'
 import { LIBRARY_SCENES } from './library-scenes'
@@ -33,6 +34,7 @@ export const SCENES: readonly Scene[] = [
   { name: 'main-scale-150', scale: 150 },
   { name: 'main-small-scale-200', width: 1040, height: 700, scale: 200 },
   ...MENU_SCENES,
+  ...CONTROL_SCENES,
   ...EFFECTS_SCENES,
   ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,

@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react'
 import type { Track } from '#shared/show/records'
 import { Button } from '../../controls/button'
+import { ListChoice } from '../../controls/list-choice'
 import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { oneDecimal } from './figures'
-import { LoudnessChoice } from './loudness-choice'
 import { existingLoudnessTargets, unappliedLoudnessTracks } from './plan'
 import type { ShowFeedback } from './use-feedback'
 
@@ -36,7 +36,7 @@ export function AdditionsSection({ tracks, scoped, ids, resting, feedback }: Add
       </p>
       {feedback('additional')}
       {target ? (
-        <LoudnessChoice
+        <ListChoice
           title="沿用已有目标"
           name="新增曲目沿用目标"
           value={target.targetLufs}

@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react'
 import type { Track } from '#shared/show/records'
 import { Button } from '../../controls/button'
+import { ListChoice } from '../../controls/list-choice'
 import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { oneDecimal } from './figures'
-import { LoudnessChoice } from './loudness-choice'
 import { type LibraryLoudnessPlan, planLibraryLoudness } from './plan'
 import type { ShowFeedback } from './use-feedback'
 
@@ -30,7 +30,7 @@ export function LevelSection({ scoped, ids, applied, resting, feedback }: LevelS
       <h2 className="row">
         <span className="soft figure">01</span> {t('选择统一后的响度')}
       </h2>
-      <LoudnessChoice
+      <ListChoice
         title="希望达到的响度"
         name="期望响度"
         value={target}

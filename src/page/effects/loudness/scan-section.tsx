@@ -1,7 +1,7 @@
 import { Button } from '../../controls/button'
+import { ListChoice } from '../../controls/list-choice'
 import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
-import { LoudnessChoice } from './loudness-choice'
 import type { LibraryLoudnessSummary } from './plan'
 import { SCOPES, type Scope } from './scope'
 import type { ShowFeedback } from './use-feedback'
@@ -24,7 +24,7 @@ export function ScanSection({ scope, onScope, ids, summary, resting, feedback }:
     <section aria-label={t('处理范围')}>
       {feedback('scan')}
       <div className="loudness-scope">
-        <LoudnessChoice
+        <ListChoice
           title="处理范围"
           name="响度处理范围"
           value={scope}

@@ -1,28 +1,29 @@
 import type { ComponentProps } from 'react'
-import { Select } from '../../controls/field'
-import { t } from '../../text/i18n'
+import { t } from '../text/i18n'
+import { Select } from './field'
 
-interface LoudnessChoiceProps<Value> extends Omit<ComponentProps<'select'>, 'value' | 'onChange'> {
+interface ListChoiceProps<Value> extends Omit<ComponentProps<'select'>, 'value' | 'onChange'> {
   /** A source text, as the accessible name. */
   title: string
-  name: string
+  /** Where the title alone would say too little to somebody who hears it. */
+  name?: string
   value: Value
   options: readonly { readonly value: Value; readonly label: string }[]
   onChoose: (value: Value) => void
 }
 
 /** A list of choices under its title. */
-export function LoudnessChoice<Value extends string | number>({
+export function ListChoice<Value extends string | number>({
   title,
-  name,
+  name = title,
   value,
   options,
   onChoose,
   ...rest
-}: LoudnessChoiceProps<Value>) {
+}: ListChoiceProps<Value>) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control lies in the Select
-    <label className="loudness-choice">
+    <label className="list-choice">
       <span>{t(title)}</span>
       <Select
         {...rest}
