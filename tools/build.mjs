@@ -3,6 +3,7 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join, relative } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { withLock } from './lock.mjs'
 import { buildFolder, root } from './places.mjs'
@@ -48,10 +49,25 @@ async function bundleInto(folder) {
 /** The old folder is moved away first, so that a running program never sees half a build. */
 async function replaceFolder(target, fresh) {
   const old = `${target}.old`
-  await rm(old, { recursive: true, force: true })
-  await rename(target, old).catch(() => {})
-  await rename(fresh, target)
-  await rm(old, { recursive: true, force: true })
+  const remove = () => rm(old, { recursive: true, force: true, maxRetries: 4 })
+  await remove()
+  await patiently(async () => {
+    await rename(target, old).catch(() => {})
+    await rename(fresh, target)
+  })
+  await remove()
+}
+
+/** On Windows a virus scanner opens fresh files for a moment. */
+async function patiently(operation) {
+  for (let tries = 1; tries < 10; tries += 1) {
+    try {
+      return await operation()
+    } catch {
+      await sleep(100)
+    }
+  }
+  return operation()
 }
 
 async function fingerprint() {

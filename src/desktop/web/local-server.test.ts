@@ -259,6 +259,8 @@ test('the port of the last run is taken again, and another one when it is gone',
   }
   const beside = await startLocalServer({ ...options, preferredPort: server.port })
   expect(beside.port).not.toBe(server.port)
+  // From 32768 on, systems give ports to whoever asks.
+  expect(beside.port).toBeLessThan(32_768)
   await beside.close()
   const next = await startLocalServer({ ...options, preferredPort: beside.port })
   expect(next.port).toBe(beside.port)

@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto'
+import { randomBytes, randomInt } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
@@ -72,11 +72,19 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
   }
 }
 
+/**
+ * Windows gives ports from 49152 on and reserves others of them at each boot, so that the next run could not have the
+ * same one. The phones' service has those from 20000 to 29999.
+ */
+const newPort = () => randomInt(30_000, 32_001)
+const NEW_PORTS = 20
+
 async function listen(server: Server, preferredPort?: number): Promise<OpenServer> {
   const listenOn = (port: number) => openServer(server, { address: '127.0.0.1', port, answersNonsense: true })
-  if (preferredPort !== undefined) {
+  for (const port of [preferredPort, ...Array.from({ length: NEW_PORTS }, newPort)]) {
+    if (port === undefined) continue
     try {
-      return await listenOn(preferredPort)
+      return await listenOn(port)
     } catch (error) {
       if (!['EADDRINUSE', 'EACCES'].includes(errorCode(error) ?? '')) throw error
     }

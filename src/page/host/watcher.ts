@@ -18,7 +18,10 @@ export function watchPage(start: WatcherStart, call: (text: string) => void): vo
   const tell = (event: string, value?: unknown) => call(pack([event], value))
 
   tell('started')
-  const tellState = () => tell('state', { innerWidth, innerHeight })
+  const tellState = () => {
+    const { availWidth, availHeight } = screen
+    tell('state', { innerWidth, innerHeight, availWidth, availHeight })
+  }
   addEventListener('resize', tellState)
   document.addEventListener('visibilitychange', tellState)
   addEventListener('focus', () => tell('focus'))

@@ -64,6 +64,16 @@ test('a folder shows its folders and lyrics files in the order of people', async
   await expect(list('b')).rejects.toThrow('请选择有效的文件夹位置')
 })
 
+test('on Windows, every other drive is a place as well', async () => {
+  await put({ 'a.lrc': '' })
+  const { importer } = create({ drives: async () => ['/', 'D:\\'] }, { platform: 'win32' })
+  expect((await open(importer)).locations).toEqual([
+    { name: '音乐', path: folder },
+    { name: '磁盘根目录', path: '/' },
+    { name: 'D:\\', path: 'D:\\' },
+  ])
+})
+
 test('each file that can’t be used says why, and all others are read', async () => {
   let deep = ''
   for (let level = 1; level <= 17; level++) deep += `${level}/`

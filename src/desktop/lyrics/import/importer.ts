@@ -8,6 +8,7 @@ import type {
 } from '#shared/lyrics/import'
 import type { DesktopHost, HostWindow, PageId, PathKind } from '../../host/host'
 import { errorCode } from '../../storage/files'
+import { findDrives } from '../../system/drives'
 import { t } from '../../text/localization'
 import { DEFAULT_LIMITS, type ImportLimits } from './limits'
 import { listFolder } from './listing'
@@ -33,6 +34,8 @@ export interface LyricsImporterOptions {
   host: Pick<DesktopHost, 'info' | 'path' | 'dialogs'>
   limits?: Partial<ImportLimits>
   now?: () => number
+  /** The drives of Windows, each of which has a root of its own. */
+  drives?: () => Promise<string[]>
 }
 
 /**
@@ -43,13 +46,15 @@ export class LyricsImporter {
   readonly #host: LyricsImporterOptions['host']
   readonly #limits: ImportLimits
   readonly #sessions: LyricsImportSessions
+  readonly #drives: () => Promise<string[]>
   readonly #opening = new Set<PageId>()
   /** One read at a time, whoever asks. */
   #importing = false
   /** Where the next picker begins. */
   #lastFolder = ''
 
-  constructor({ host, limits, now }: LyricsImporterOptions) {
+  constructor({ host, limits, now, drives = findDrives }: LyricsImporterOptions) {
+    this.#drives = host.info.platform === 'win32' ? drives : async () => []
     this.#host = host
     this.#limits = { ...DEFAULT_LIMITS, ...limits }
     this.#sessions = new LyricsImportSessions(now)
@@ -146,12 +151,12 @@ export class LyricsImporter {
   }
 
   async #browse(owner: PageId, { token }: LyricsImportSession): Promise<LyricsImportBegin> {
-    const standard = await this.#standardFolders()
+    const [standard, drives] = await Promise.all([this.#standardFolders(), this.#drives().catch(() => [])])
     const downloads = standard.find(({ kind }) => kind === 'downloads')
     const folders = new Set([this.#lastFolder, downloads?.path, ...standard.map(({ path }) => path)])
     for (const folder of folders) {
       const directory = folder && (await this.list(owner, token, folder).catch(() => null))
-      if (directory) return { mode: 'browse', token, locations: locationsOf(standard), directory }
+      if (directory) return { mode: 'browse', token, locations: locationsOf(standard, drives), directory }
     }
     throw new Error('未找到可读取的文件夹，请检查系统权限')
   }
@@ -172,10 +177,11 @@ export class LyricsImporter {
     this.#host.info.platform === 'win32' ? path.toLowerCase() : path
 }
 
-function locationsOf(folders: readonly StandardFolder[]): LyricsLocation[] {
+function locationsOf(folders: readonly StandardFolder[], drives: readonly string[]): LyricsLocation[] {
   const names = new Map<string, string>()
   for (const { name, path } of folders) if (!names.has(path)) names.set(path, name)
   const [first] = folders
   if (first) names.set(parse(first.path).root, t('磁盘根目录'))
+  for (const drive of drives) if (!names.has(drive)) names.set(drive, drive)
   return Array.from(names, ([path, name]) => ({ name, path }))
 }

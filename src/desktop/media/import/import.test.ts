@@ -114,6 +114,29 @@ test('a file that is still being written is refused, and the others are imported
   expect(await readdir(library.store.folder)).toHaveLength(1)
 })
 
+test('on Windows, a virus scanner that holds a fresh file for a moment costs no song', async () => {
+  const folder = await temporaryFolder()
+  const [song, film] = inside(folder, 'song.wav', 'film.mov') as [string, string]
+  await makeTones(folder, { 'song.wav': '', 'film.mov': '' })
+  const platform = Object.getOwnPropertyDescriptor(process, 'platform')!
+  const held = new Set<string>()
+  const { rename: move } = fs
+  onTestFinished(() => {
+    Object.defineProperty(process, 'platform', platform)
+    fs.rename = move
+    syncBuiltinESMExports()
+  })
+  Object.defineProperty(process, 'platform', { ...platform, value: 'win32' })
+  fs.rename = async (from, to) => {
+    if (held.has(String(to))) return move(from, to)
+    held.add(String(to))
+    throw Object.assign(new Error('EPERM'), { code: 'EPERM' })
+  }
+  syncBuiltinESMExports()
+  const { bringIn } = await openLibrary()
+  expect((await bringIn(song, film)).errors).toEqual([])
+})
+
 test('a full disk is named as the reason, whoever meets it first', async () => {
   const folder = await temporaryFolder()
   const [song, film] = inside(folder, 'song.wav', 'film.mov') as [string, string]

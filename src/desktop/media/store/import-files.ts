@@ -4,7 +4,7 @@ import { type FileHandle, open, readdir, rename, rm, stat } from 'node:fs/promis
 import { dirname, join } from 'node:path'
 import { abortable, throwIfAborted } from '../../jobs/cancellation'
 import { audioError } from '../../jobs/errors'
-import { errorCode } from '../../storage/files'
+import { errorCode, patientlyOn } from '../../storage/files'
 import { requireDiskSpace } from '../../system/disk-budget'
 
 const CHUNK_BYTES = 1024 * 1024
@@ -24,6 +24,8 @@ export interface ReceivedFile {
   /** Removes it; without effect after `commit`. */
   discard: () => Promise<void>
 }
+
+const renameFresh = (from: string, to: string) => patientlyOn(process.platform)(() => rename(from, to))
 
 /** The next part is read while the last one is hashed and written. */
 async function readThrough(
@@ -112,7 +114,7 @@ export async function receiveFile(
   }
   return {
     id: hash.digest('hex'),
-    commit: (destination) => rename(temporary, destination),
+    commit: (destination) => renameFresh(temporary, destination),
     discard,
   }
 }
@@ -147,7 +149,7 @@ export async function moveImportFile(
   const file = await open(source, 'r+')
   await file.datasync().finally(() => file.close())
   try {
-    await rename(source, destination)
+    await renameFresh(source, destination)
   } catch (error) {
     if (errorCode(error) !== 'EXDEV') throw error
     await copyImportFile(source, destination, await stat(source), work)

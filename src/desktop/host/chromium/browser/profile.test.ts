@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rmdir, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { temporaryFolder } from '../../../testing/folder'
@@ -43,6 +43,17 @@ test('one that hangs doesn’t keep the player out', async () => {
   await lockFor(browser.pid)
   await profileReleased(folder, 100)
   expect(await ended).toEqual([null, 'SIGKILL'])
+})
+
+test('where only the lock tells of the browser, its end is waited for', async () => {
+  const lock = join(folder, 'lockfile')
+  // Like an open file on Windows, it can't be removed as a file.
+  await mkdir(lock)
+  setTimeout(() => void rmdir(lock), 100)
+  await profileReleased(folder)
+  expect(await readdir(folder)).toEqual([])
+  await mkdir(lock)
+  await expect(profileReleased(folder, -2_000)).rejects.toThrow('Another browser')
 })
 
 test('settings that are damaged are given anew, and others are the browser’s own', async () => {

@@ -57,6 +57,8 @@ function isJson(file: string): boolean {
 
 const PATIENCE_MS = 3_000
 const KILL_LIMIT_MS = 2_000
+/** The browser keeps it open on Windows, where nobody can remove it then. */
+const WINDOWS_LOCK = 'lockfile'
 /** The browser's lock on Linux and macOS. A power cut leaves it behind, and no browser starts beside it. */
 const LOCK = ['SingletonLock', 'SingletonSocket', 'SingletonCookie']
 
@@ -68,7 +70,7 @@ export async function profileReleased(folder: string, patienceMs = PATIENCE_MS):
   const killAt = Date.now() + patienceMs
   for (let id = await userOf(folder); id !== null; id = await userOf(folder)) {
     if (Date.now() > killAt + KILL_LIMIT_MS) throw new Error(`Another browser uses the folder ${folder}`)
-    if (Date.now() > killAt) kill(id)
+    if (Date.now() > killAt && id !== 'unknown') kill(id)
     await sleep(50)
   }
   for (const name of LOCK) rmSync(join(folder, name), { force: true })
@@ -78,7 +80,12 @@ export async function profileReleased(folder: string, patienceMs = PATIENCE_MS):
  * The browser that has the profile. The lock names a process, which may be another program's by now, after a name
  * that the computer once had.
  */
-async function userOf(folder: string): Promise<number | null> {
+async function userOf(folder: string): Promise<number | 'unknown' | null> {
+  try {
+    rmSync(join(folder, WINDOWS_LOCK), { force: true })
+  } catch {
+    return 'unknown'
+  }
   let id: number
   try {
     id = Number(readlinkSync(join(folder, 'SingletonLock')).split('-').at(-1))

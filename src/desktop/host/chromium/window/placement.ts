@@ -21,10 +21,12 @@ function stateChanges(before: WindowState, after: WindowState): Change[] {
   return changes
 }
 
-/** The size of a page as it sees it itself. */
+/** The size of a page as it sees it itself, and the room on its screen beside bars of the system. */
 export interface PageSize {
   innerWidth: number
   innerHeight: number
+  availWidth: number
+  availHeight: number
 }
 
 export type Bounds = Pick<Protocol.Browser.Bounds, 'left' | 'top' | 'width' | 'height'>
@@ -67,8 +69,12 @@ export class Placement {
   #timer: NodeJS.Timeout | undefined
   #least: { width: number; height: number }
   #settling: NodeJS.Timeout | undefined
+  #room = { width: Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY }
+  /** Its size was asked for without a look at the screen. */
+  #unseen: boolean
 
-  constructor(look: Size, events: Emitter<WindowEvents>) {
+  constructor(look: Size, events: Emitter<WindowEvents>, isPopup: boolean) {
+    this.#unseen = !isPopup
     this.size = { width: look.width, height: look.height }
     this.#least = { width: look.minWidth, height: look.minHeight }
     this.#events = events
@@ -114,6 +120,16 @@ export class Placement {
 
   /** The page tells its size whenever it changes, and when its window appears or vanishes. */
   async pageChanged(page: PageSize): Promise<void> {
+    this.#room = { width: page.availWidth, height: page.availHeight }
+    if (this.#unseen) {
+      this.#unseen = false
+      const { width, height } = this.size
+      if (width > this.#room.width || height > this.#room.height) {
+        // What the operator gets back by the window's button must fit as well.
+        await this.place(this.#room)
+        await this.set('maximized')
+      }
+    }
     if (this.#zoom === 1) {
       await this.#resize(page.innerWidth, page.innerHeight)
     }
@@ -153,16 +169,17 @@ export class Placement {
     this.#settling = setTimeout(() => void this.#grow().catch(() => {}), SETTLED_MS).unref()
   }
 
-  /** The browser knows no smallest size: a window that was made too small grows again. */
+  /** The browser knows no smallest size: a window that was made too small grows again, as far as the screen goes. */
   async #grow(): Promise<void> {
     const { width, height } = this.size
     const missing = { width: this.#least.width - width, height: this.#least.height - height }
     const bounds = await this.#bounds()
-    if (bounds?.windowState !== 'normal' || (missing.width <= 0 && missing.height <= 0)) return
-    await this.place({
-      width: (bounds.width ?? width) + Math.max(0, missing.width),
-      height: (bounds.height ?? height) + Math.max(0, missing.height),
-    })
+    if (bounds?.windowState !== 'normal') return
+    const before = { width: bounds.width ?? width, height: bounds.height ?? height }
+    const grown = (side: 'width' | 'height') =>
+      Math.max(before[side], Math.min(before[side] + missing[side], this.#room[side]))
+    const after = { width: grown('width'), height: grown('height') }
+    if (after.width !== before.width || after.height !== before.height) await this.place(after)
   }
 
   /** While the page still sees its true size. */

@@ -63,7 +63,7 @@ export class ChromiumWindow implements HostWindow {
     this.#background = options.background
     this.#events = new Emitter(platform.report)
     this.on = this.#events.on
-    this.#placement = new Placement(options, this.#events)
+    this.#placement = new Placement(options, this.#events, popup !== undefined)
     this.#popup = popup !== undefined
     this.#first = 'first' in options ? options.first : null
     this.#opened = this.#prepare(popup ? Promise.resolve(popup) : this.#open())
