@@ -26,6 +26,12 @@ export function createCommands(core: PlayerCore): CommandOps {
     return checking || opening.length > 0
   }
 
+  /** On whatever output it sounds: the card may belong to another one by now. */
+  function isHeard(id: string | null): boolean {
+    const deck = id === null ? undefined : engine.decks.get(id)
+    return deck !== undefined && sounds(deck) && !deck.stopRequest
+  }
+
   /** The card that a pause or resume means: the one that the transport shows, if it is playing or paused. */
   function cardToToggle(): Track | undefined {
     const { transportMonitorId, playingId, selection } = store.get()
@@ -35,7 +41,7 @@ export function createCommands(core: PlayerCore): CommandOps {
       ...engine.decks.keys(),
       ...memory.pausedPlayback.keys(),
     ]
-    return library.track(candidates.find((id) => ops.readPlaybackSession(id)))
+    return library.track(candidates.find((id) => isHeard(id) || ops.readPlaybackSession(id)))
   }
 
   return {

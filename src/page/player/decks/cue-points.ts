@@ -1,3 +1,4 @@
+import { sounds } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
 import { MANUAL_END } from '../core/cue-range'
 import type { CuePointOps } from '../core/ops'
@@ -10,8 +11,9 @@ export function createCuePoints(core: PlayerCore): CuePointOps {
     followInPoint(id, position) {
       const track = library.track(id)
       const deck = engine.decks.get(id)
-      if (!track) return
-      if (deck && !deck.audio.paused) {
+      // Whoever is on his way out goes on to his end.
+      if (!track || deck?.stopRequest || deck?.isFadingOut) return
+      if (deck && sounds(deck)) {
         // A seek that hasn't left yet goes to the newest in point by itself.
         const leaves = deck.seekTransition?.phase === 'fading-out'
         if (deck.position < position && !leaves) seekSounding(core, track, deck, position, 'operator')

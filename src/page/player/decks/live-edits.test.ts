@@ -55,6 +55,20 @@ it('takes the playhead along when the in point passes it, and leaves it alone ot
   expect(position()).toBe(61)
 })
 
+it('a card that fades out goes on to its silence, wherever its in point is put', async () => {
+  const player = await go({ cards: [{ name: 'a', duration: 300 }] })
+  await player.open('a')
+  await player.advance(10)
+  player.ops.fadeStopAll(4)
+  await player.advance(1)
+  player.ops.updateStageCueRange('a', 'in', 60)
+  await player.advance(1)
+  expect(player.heard().a).toBeCloseTo(0.25, 1)
+  await player.advance(2.5)
+  expect(player.heard()).toEqual({})
+  expect(player.store.get().playingIds).toEqual([])
+})
+
 it('goes to no standby room when the out point is put onto the playhead', async () => {
   const show = testShow([
     { name: 'a', duration: 60, jumpToStandby: true, standbyCategoryId: 'room' },

@@ -78,6 +78,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       finishedId,
       (track) =>
         !broken.has(track.id) &&
+        !guards.start(track, 'request', 'sequence') &&
         ops.desiredOutputBus(track) === bus &&
         ((!!track.src && track.status === 'ready' && !isEmptyRange(track)) ||
           ops.isRestoredResourcePending(track.id)),

@@ -65,6 +65,28 @@ it('goes on from the same place while another category is looked at', async () =
   expect(player.heard()).toEqual({ b: 1 })
 })
 
+it('“next” brings another song, whatever sounds beside the one before it', async () => {
+  const layers = ['a', 'b', 'c'].map((name) => ({ name, solo: false }))
+  const marked = {
+    name: 'a',
+    cueOut: 3,
+    waveformMarkers: [1],
+    waveformMarkerLinks: [{ time: 1, targetId: 'b' }],
+  }
+  const together = await go({ cards: [...layers, { name: 'd' }] })
+  together.select('a', 'b', 'c')
+  await together.press('Enter')
+  const overlay = await go({ cards: [marked, { name: 'b' }, { name: 'd' }] })
+  await overlay.open('a')
+  for (const player of [together, overlay]) {
+    await player.advance(4)
+    expect(player.heard().b).toBe(1)
+    await player.press('PageDown')
+    await player.advance(0.5)
+    expect(player.heard()).toEqual({ d: 1 })
+  }
+})
+
 it('tries a card that could not start again, and never skips it', async () => {
   const player = await go({ cards })
   await player.open('a')

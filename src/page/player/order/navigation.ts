@@ -5,6 +5,7 @@ import {
 } from '#shared/show/order/navigation'
 import { isAudioTrack, type Track } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
+import { sounds } from '../../audio/decks/questions'
 import { type PlayerCore, primaryOf } from '../core/core'
 import type { Person } from '../core/moments'
 import type { NavigationDecision, NavigationOps } from '../core/ops'
@@ -48,17 +49,23 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     const primaryId = primaryOf(store.get(), route)
     const deck = primaryId ? engine.decks.get(primaryId) : undefined
     const primary = deck && (deck.disposed || deck.audio.ended) ? null : primaryId
+    const places = [pending?.trackId, here.anchor?.trackId, primaryId]
+    /** It sounds beside the card that the show stands at: "next" brings something else. */
+    const soundsBeside = (id: string) => {
+      const other = engine.decks.get(id)
+      return other !== undefined && sounds(other) && !other.stopRequest && !places.includes(id)
+    }
     const decision = resolveShowPlaybackNavigation({
       projects,
       anchor: here.anchor,
       pending,
-      retry: here.retry,
+      retry: here.retry && !soundsBeside(here.retry.trackId) ? here.retry : null,
       selectedId: selection.primaryId,
       initialScope: fallback ? scopeOf(fallback) : null,
       direction,
       currentTrackId: primary && primary === selection.primaryId ? primary : (pending?.trackId ?? primary),
       selectedIsProgress: (pending ?? here.anchor)?.selection === selection,
-      accepts: (track) => ops.desiredOutputBus(track) === route,
+      accepts: (track) => ops.desiredOutputBus(track) === route && !soundsBeside(track.id),
     })
     // Held back for a while, such as by a copy of it that is being made.
     if (decision.state === 'ready' && guards.start(decision.track, 'request', by)?.message) {

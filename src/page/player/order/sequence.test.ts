@@ -24,6 +24,15 @@ it('plays one card after the other, passes over what cannot play, and begins aga
   expect(player.heard()).toEqual({ a: 1 })
 })
 
+it('passes over a card that may not start now', async () => {
+  const player = await run([short('a'), short('in work'), short('b')])
+  player.guards.add({ start: ({ id }) => (id === 'in work' ? { message: 'its copy is being made' } : null) })
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(6)
+  expect(player.heard()).toEqual({ b: 1 })
+})
+
 it('goes on in its own show while another one is open and the window is hidden', async () => {
   const other = { ...testShow([{ name: 'elsewhere' }]), id: 'other' }
   const player = await go({ library: testLibrary([testShow([short('a'), short('b')], sequential), other]) })

@@ -46,6 +46,16 @@ it('timecode and plans start nothing in the ears', async () => {
   expect(player.store.get().infoNotice).toMatch('此曲目已分配监听通道')
 })
 
+it('Space pauses the card that sounds, also when it belongs to the other output by now', async () => {
+  const { player, heard } = await listening([{ name: 'other' }])
+  await player.open('hall')
+  player.ops.changeTrackMonitorOutput(['hall'], true)
+  player.select('other')
+  await player.press('Space')
+  await player.advance(1)
+  expect(heard()).toEqual([])
+})
+
 it('a paused card of the monitor output keeps its place on the clock', async () => {
   const { player } = await listening()
   for (const alone of [true, false]) {
