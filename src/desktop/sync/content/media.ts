@@ -92,7 +92,7 @@ export class SyncContentMedia {
   }
 
   async receive(descriptor: SyncMediaDescriptor, signal: AbortSignal): Promise<SyncMediaReceiver> {
-    checkType(descriptor)
+    if (!isUsable(descriptor)) throw unusable()
     const { id, size } = descriptor
     const release = this.pin([id])
     const path = join(await this.#scratchFolder(), `${id}-${randomUUID()}.part`)
@@ -182,9 +182,8 @@ export class SyncContentMedia {
       extension,
       mimeType: AUDIO_TYPES[extension] ?? '',
     }
-    const isSound = isPlainName(descriptor.fileName) && validMedia(descriptor)
-    const named = isSound ? descriptor : { ...descriptor, fileName: `${id}${extension}` }
-    checkType(named)
+    const named = isUsable(descriptor) ? descriptor : { ...descriptor, fileName: `${id}${extension}` }
+    if (!isUsable(named)) throw unusable()
     return named
   }
 
@@ -213,9 +212,11 @@ const isPlainName = (name: string): boolean =>
   name !== '.' && name !== '..' && name === posix.basename(name) && name === win32.basename(name)
 
 /** Names and types come from another computer: they decide nothing but an extension out of the store's own list. */
-function checkType(descriptor: SyncMediaDescriptor): void {
+function isUsable(descriptor: SyncMediaDescriptor): boolean {
   const { fileName, extension, mimeType } = descriptor
   const isKnown = Object.hasOwn(AUDIO_TYPES, extension) && AUDIO_TYPES[extension] === mimeType
   const isNamed = isPlainName(fileName) && extname(fileName).toLowerCase() === extension
-  if (!validMedia(descriptor) || !isKnown || !isNamed) throw new Error('同步音频信息无效或格式不受支持')
+  return validMedia(descriptor) && isKnown && isNamed
 }
+
+const unusable = () => new Error('同步音频信息无效或格式不受支持')

@@ -1,0 +1,127 @@
+import { randomBytes } from 'node:crypto'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { type Computer, fingerprintOf, frameOf, openComputer } from '../testing/computer'
+import { snapshotOf, storeFile } from '../testing/show'
+
+const contentOf = ({ sync }: Computer) => sync.status().content
+const partsOf = ({ store }: Computer) => readdir(join(store.folder, '.sync-parts')).catch(() => [])
+
+/** The page makes its mirror of what has come. */
+async function applyMirror(follower: Computer, nth = 1): Promise<void> {
+  await expect.poll(() => follower.contents).toHaveLength(nth)
+  const { revision, fingerprint } = follower.contents.at(-1)!.manifest
+  follower.sync.contentApplied({ revision, fingerprint })
+}
+
+async function hostWith(...files: Buffer[]) {
+  const [host, follower] = await Promise.all([openComputer(), openComputer()])
+  const ids: string[] = []
+  for (const bytes of files) ids.push(await storeFile(host.store, bytes))
+  const invitation = await host.host({ fingerprint: fingerprintOf(...ids) })
+  return { host, follower, ids, invitation }
+}
+
+test('a follower without the music accepts once, and then has each byte of it, also of what is added', async () => {
+  const large = randomBytes(48 * 1024 * 2 + 1)
+  const { host, follower, ids, invitation } = await hostWith(large, randomBytes(10))
+  await follower.follow(invitation)
+  await expect.poll(() => host.sync.status().peers).toHaveLength(1)
+  // It came before the host knew what its show consists of.
+  await host.sync.setContent(snapshotOf(ids))
+  await expect.poll(() => contentOf(follower)).toMatchObject({ state: 'offered', trackCount: 2 })
+  expect(follower.sync.status()).toMatchObject({ connected: false, authenticated: true })
+
+  await follower.sync.acceptContent()
+  expect(contentOf(follower)).toMatchObject({ state: 'applying', receivedBytes: large.length + 10 })
+  await applyMirror(follower)
+  expect(follower.sync.status()).toMatchObject({ connected: true, contentRevision: 1 })
+  expect(await readFile(follower.store.resolve(ids[0])!.path)).toEqual(large)
+  expect(await partsOf(follower)).toEqual([])
+
+  const frame = frameOf({ fingerprint: fingerprintOf(...ids), contentRevision: 1 })
+  await expect.poll(() => host.sync.publish(frame) && follower.frames.length).toBeGreaterThan(0)
+
+  const added = await storeFile(host.store, randomBytes(20))
+  await host.sync.setContent(snapshotOf([...ids, added]))
+  await applyMirror(follower, 2)
+  const [, second] = follower.contents
+  expect(second!.assets.filter((asset) => 'url' in asset)).toMatchObject([{ id: added }])
+  expect(host.sync.publish(frame)).toBe(false)
+})
+
+test('a follower with the same music goes on when the host has described its show, and through a change of its settings', async () => {
+  const { host, follower, ids, invitation } = await hostWith(randomBytes(10))
+  await follower.follow(invitation, { fingerprint: fingerprintOf(...ids) })
+  await expect.poll(() => follower.sync.status().connected).toBe(true)
+  await host.sync.setContent(snapshotOf(ids))
+  await host.sync.setContent(snapshotOf(ids, 'Another name'))
+  const frame = frameOf({ fingerprint: fingerprintOf(...ids), contentRevision: 1 })
+  await expect.poll(() => host.sync.publish(frame) && follower.frames.length).toBeGreaterThan(0)
+  expect(contentOf(follower)).toBeNull()
+})
+
+test('the host opens another show and comes back: its follower pauses and goes on without a transfer', async () => {
+  const { host, follower, ids, invitation } = await hostWith(randomBytes(10))
+  const other = await storeFile(host.store, randomBytes(11))
+  await host.sync.setContent(snapshotOf(ids))
+  await follower.follow(invitation, { fingerprint: fingerprintOf(...ids) })
+  await expect.poll(() => follower.sync.status().connected).toBe(true)
+
+  await host.sync.setContent({ version: 1, selectionOnly: true, sourceId: 'show-2', name: 'Other' })
+  await host.sync.setContent(snapshotOf([other], 'Other', 'show-2'))
+  const binding = { state: 'suspended', hostProjectName: 'Other', projectName: 'Show' }
+  await expect.poll(() => follower.sync.status()).toMatchObject({ connected: false, projectBinding: binding })
+
+  await host.sync.setContent(snapshotOf(ids))
+  await expect
+    .poll(() => follower.sync.status())
+    .toMatchObject({
+      connected: true,
+      projectBinding: { state: 'following', revision: 3 },
+    })
+  expect([contentOf(follower), follower.contents]).toEqual([null, []])
+})
+
+test('a show that can’t be sent turns away only who lacks its music', async () => {
+  const { host, follower, ids, invitation } = await hostWith(randomBytes(10))
+  const matching = await openComputer()
+  await Promise.all([
+    follower.follow(invitation),
+    matching.follow(invitation, { fingerprint: fingerprintOf(...ids) }),
+  ])
+  await expect.poll(() => host.sync.status().peers).toHaveLength(2)
+  await writeFile(host.store.resolve(ids[0])!.path, 'damaged')
+  await expect(host.sync.setContent(snapshotOf(ids))).rejects.toThrow('同步素材内容校验失败')
+  await expect.poll(() => follower.sync.status()).toMatchObject({ authenticated: false, error: /数量不匹配/ })
+  expect(matching.sync.status().connected).toBe(true)
+})
+
+test('whatever ends a transfer leaves no part of a file, and the next one fetches only the rest', async () => {
+  const [first, second] = [randomBytes(10), randomBytes(3 * 1024 * 1024)]
+  const { host, follower, ids, invitation } = await hostWith(first, second)
+  await host.sync.setContent(snapshotOf(ids))
+  const isHalfway = () => expect.poll(() => partsOf(follower)).toHaveLength(1)
+  await follower.follow(invitation)
+  await expect.poll(() => contentOf(follower)?.state).toBe('offered')
+
+  void follower.sync.acceptContent()
+  await isHalfway()
+  follower.sync.interruptContent()
+  await expect.poll(() => partsOf(follower)).toEqual([])
+  expect(contentOf(follower)?.state).toBe('failed')
+
+  // The host is asked again, and then it goes away itself.
+  await follower.sync.acceptContent()
+  await isHalfway()
+  const pinned = [...follower.media.pinnedIds()]
+  expect(pinned.sort()).toEqual([...ids].sort())
+  await host.sync.stop()
+  await expect.poll(() => partsOf(follower)).toEqual([])
+  expect([...follower.media.pinnedIds()]).toEqual([])
+  expect([...host.media.pinnedIds()]).toEqual([])
+  const small = ids[0]!
+  const stored = Object.keys(follower.store.files)
+  expect(stored.every((id) => id === small)).toBe(true)
+})
