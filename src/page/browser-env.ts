@@ -17,6 +17,7 @@ export function browserAudio(): AudioHost {
     newContext: (options) => new AudioContext(options),
     newMedia: (src) => new Audio(src),
     newWorklet: (context, name, options) => new AudioWorkletNode(context, name, options),
+    ...(devices?.getUserMedia && { capture: (audio) => devices.getUserMedia({ audio }) }),
     ...(devices?.enumerateDevices && { outputs: () => devices.enumerateDevices() }),
     onOutputsChanged: (changed) => (devices ? listen(devices, ['devicechange'], changed) : () => {}),
   }

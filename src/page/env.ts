@@ -10,6 +10,8 @@ export interface AudioHost {
   newMedia(src?: string): HTMLAudioElement
   /** A processor of the audio thread; its module has to be loaded in the context. */
   newWorklet(context: BaseAudioContext, name: string, options: AudioWorkletNodeOptions): AudioWorkletNode
+  /** Opens a sound input; absent where the browser has none. */
+  capture?(wanted: MediaTrackConstraints): Promise<MediaStream>
   /** Absent where the browser names no outputs: then there is no list and no fallback. */
   outputs?(): Promise<OutputRecord[]>
   onOutputsChanged(changed: () => void): Stop

@@ -13,6 +13,7 @@ import { createOnline } from './online/online'
 import { createPackages, type Packages } from './packages/packages'
 import { createPlayer, type PlayerHost } from './player/player'
 import { createStage } from './stage/stage'
+import { createTimecode } from './timecode/timecode'
 
 /**
  * Everything that outlives the drawing: the Player, and each subject under its own name. A subject that needs
@@ -29,12 +30,14 @@ export function createProgram(host: PlayerHost) {
   const effects = createOutputFx(player)
   const packages: Packages = createPackages(player, { effects })
   const commands = createKeyboardCommands(player, editing)
+  const control = createControl(player, { midi: host.midi, run: createMidiActions(player, commands) })
   recordCommands(player)
   return {
     monitorSettings,
     editing: createEditingViews(player, editing),
     commands,
-    control: createControl(player, { midi: host.midi, run: createMidiActions(player, commands) }),
+    control,
+    timecode: createTimecode(player, { audio: host.audio, control }),
     lyrics: createLyrics(player),
     online: createOnline(player),
     effects,

@@ -33,6 +33,7 @@ import { createNotices } from './core/notices'
 import type { PlayerFace, PlayerOps } from './core/ops'
 import type { PlayerState } from './core/state'
 import { createStore, type Store } from './core/store'
+import { createChase } from './decks/chase'
 import { createCuePoints } from './decks/cue-points'
 import { createDecks } from './decks/decks'
 import { createDepartures } from './decks/departures'
@@ -178,6 +179,7 @@ export function createPlayer(
     createCuePoints(core),
     createStart(core),
     createStops(core),
+    createChase(core),
     createSelection(core),
     createOpening(core),
     createCommands(core),

@@ -134,6 +134,9 @@ export class TestWorklet extends TestNode {
 
 class TestTrack extends EventTarget {
   readyState = 'live'
+  getSettings(): MediaTrackSettings {
+    return { channelCount: 2 }
+  }
   stop(): void {
     this.readyState = 'ended'
   }

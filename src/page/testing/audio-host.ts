@@ -1,5 +1,5 @@
 import type { AudioHost, OutputRecord } from '../env'
-import { TestAudioContext, type TestNode, type TestStream, TestWorklet } from './audio-graph'
+import { TestAudioContext, type TestNode, TestStream, TestWorklet } from './audio-graph'
 import type { ManualClock } from './clock'
 import { type TestFile, TestMedia } from './media'
 
@@ -8,6 +8,8 @@ export interface TestAudio extends AudioHost {
   readonly contexts: TestAudioContext[]
   /** Every media element that was made, the newest last. */
   readonly media: TestMedia[]
+  /** What sound inputs were opened, the newest last. */
+  readonly captures: TestStream[]
   /** By address; an address without an entry leads to a file of 180 s. */
   readonly files: Map<string, TestFile>
   /** The system's list. The first one is where "default" leads. */
@@ -23,6 +25,7 @@ export interface TestAudio extends AudioHost {
 export function createTestAudio(clock: ManualClock): TestAudio {
   const contexts: TestAudioContext[] = []
   const media: TestMedia[] = []
+  const captures: TestStream[] = []
   const files = new Map<string, TestFile>()
   const changed = new Set<() => void>()
   const devices: OutputRecord[] = [
@@ -74,6 +77,7 @@ export function createTestAudio(clock: ManualClock): TestAudio {
   return {
     contexts,
     media,
+    captures,
     files,
     devices,
     newContext() {
@@ -91,6 +95,10 @@ export function createTestAudio(clock: ManualClock): TestAudio {
     },
     newWorklet: (context, name, options) =>
       new TestWorklet(context as unknown as TestAudioContext, name, options) as unknown as AudioWorkletNode,
+    async capture() {
+      captures.push(new TestStream())
+      return captures.at(-1) as unknown as MediaStream
+    },
     outputs: async () => devices.map((device) => ({ ...device })),
     onOutputsChanged(listener) {
       changed.add(listener)

@@ -13,6 +13,8 @@ export interface TestMidi {
   plug(name: string): void
   unplug(name: string): void
   send(name: string, ...bytes: number[]): void
+  /** Stamps what is sent, in milliseconds. */
+  now: () => number
 }
 
 /** The computer's MIDI inputs. As in a browser, a port that is opened counts as a change. */
@@ -44,7 +46,8 @@ export function createTestMidi(...plugged: string[]): TestMidi {
   }
   for (const name of plugged) plug(name)
 
-  return {
+  const midi: TestMidi = {
+    now: () => 0,
     host: async () => Object.assign(changes, { inputs, outputs: new Map() }) as unknown as MIDIAccess,
     plug,
     unplug(name) {
@@ -53,7 +56,8 @@ export function createTestMidi(...plugged: string[]): TestMidi {
     },
     send(name, ...bytes) {
       const { state, onmidimessage } = inputs.get(name)!
-      if (state === 'connected') onmidimessage?.({ data: Uint8Array.from(bytes), timeStamp: 0 })
+      if (state === 'connected') onmidimessage?.({ data: Uint8Array.from(bytes), timeStamp: midi.now() })
     },
   }
+  return midi
 }

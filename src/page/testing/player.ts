@@ -95,6 +95,7 @@ export async function go(options: Options = {}): Promise<TestPlayer> {
   }
   for (const deviceId of options.devices ?? []) audio.plug({ deviceId })
   const midi = createTestMidi()
+  midi.now = env.now
   const player = createProgram({ audio, midi: midi.host, env, desktop: options.desktop })
   await env.advance(1)
 

@@ -78,6 +78,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   followInPoint: 'free',
   noteEndByHand: 'free',
   playCue: 'free',
+  followClock: 'free',
   playTrackGroup: 'command',
   handlePlayTrack: 'free',
   playSelectionCommand: 'free',

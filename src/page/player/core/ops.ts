@@ -210,6 +210,8 @@ export type StartOptions =
       readonly kind: 'automatic'
       readonly by: 'timecode' | 'schedule'
       readonly restart?: false
+      /** Where it begins, in seconds of the card; asked when its deck is taken. */
+      readonly position?: () => number
     })
 
 /** "broken": the card's file can't be played, and nothing newer has taken its place. */
@@ -221,6 +223,19 @@ export interface StartOps {
 }
 
 /** Without `by`, the operator acts. */
+/** Read anew at each use. */
+export interface OutsideClock {
+  /** It runs at full speed; else it stands. */
+  readonly running: boolean
+  /** Since the card's IN point. */
+  seconds(): number
+}
+
+export interface ChaseOps {
+  /** Puts a music card where the clock is, and starts or parks it; answers how a start went, if one was needed. */
+  followClock(id: string, clock: OutsideClock): Promise<StartOutcome> | null
+}
+
 export interface StopOps {
   /** Fades one card out with its own fade; used when another one takes its place. */
   fadeAndStopDeck(id: string): void
@@ -375,6 +390,7 @@ export interface PlayerOps
     DepartureOps,
     CuePointOps,
     StartOps,
+    ChaseOps,
     StopOps,
     SelectionOps,
     CommandOps,

@@ -58,6 +58,8 @@ export interface StartRequest extends Pick<KindRules, 'plain' | 'queue'> {
   readonly selection: SelectionRecord
   /** Asked when the card sounds: may the transport turn to it? Without it, it does when the card is selected. */
   readonly mayFocus: (() => boolean) | undefined
+  /** Where it begins, for a start that says so itself. */
+  readonly position: (() => number) | undefined
   readonly lease: PlaybackLease
   readonly route: Route
   /** Takes the bus over from earlier commands; answers the same number each time. */
@@ -138,6 +140,7 @@ export function requestStart(
       options.startAllowed?.() !== false &&
       ops.desiredOutputBus(latest) === bus &&
       route.standing(),
+    position: options.kind === 'automatic' ? options.position : undefined,
     mayFocus: 'mayFocus' in options ? options.mayFocus : undefined,
   }
 }

@@ -65,7 +65,7 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
   try {
     deck = start.wanted(track) ? ops.ensureDeck(track, bus, start.by) : null
     if (!deck) return 'withdrawn'
-    const position = start.plain ? core.seeks.get(track, bus) : undefined
+    const position = start.plain ? core.seeks.get(track, bus) : start.position?.()
     const resumePaused = start.kind === 'resume'
     if (!resumePaused) memory.pausedPlayback.delete(id)
     generation = beginDeck(core, deck, ops.scheduledTrack(track), {

@@ -33,7 +33,7 @@ export function createOutputDevices(player: Player, control: Control): TimecodeO
     const access = await control.connect()
     if (!watched) {
       watched = access
-      const changed = () => void refresh()
+      const changed = () => void look()
       access.addEventListener('statechange', changed)
       scope.add(() => access.removeEventListener('statechange', changed))
     }
@@ -46,12 +46,13 @@ export function createOutputDevices(player: Player, control: Control): TimecodeO
     midiOutputs.set(mtc ? (await mtc.list()).outputs : await webOutputs())
   }
 
-  async function refresh(): Promise<void> {
+  async function look(): Promise<boolean> {
     try {
       await Promise.all([outputs.refresh(), listMidi()])
-      control.tellError('')
+      return true
     } catch (error) {
       control.tellError(`无法刷新输出设备：${failureText(error)}`)
+      return false
     }
   }
 
@@ -60,11 +61,16 @@ export function createOutputDevices(player: Player, control: Control): TimecodeO
   const update = () => {
     const { loaded, value } = settings.get()
     const isWanted = loaded && value.timecodeEnabled && value.direction === 'send'
-    if (isWanted && !wasWanted) void refresh()
+    if (isWanted && !wasWanted) void look()
     wasWanted = isWanted
   }
   update()
   scope.add(settings.subscribe(update))
 
-  return { midiOutputs, refresh }
+  return {
+    midiOutputs,
+    async refresh() {
+      if (await look()) control.tellError('')
+    },
+  }
 }

@@ -1,6 +1,6 @@
 import { clamp } from '#shared/values'
-import { HELD_SECONDS } from '../../audio/decks/decoder'
-import type { Player } from '../../player/player'
+import { HELD_SECONDS } from '../audio/decks/decoder'
+import type { Player } from '../player/player'
 
 /** More than one road can make good. */
 const LONGEST_LATENCY = 0.1
