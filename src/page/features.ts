@@ -5,6 +5,7 @@ import { loudnessFeature } from './effects/loudness/feature'
 import { fxFeature } from './effects/rack/feature'
 import { lyricsFeature } from './lyrics/feature'
 import type { Program } from './program'
+import { remoteFeature } from './remote/feature'
 import { boardFeature } from './stage/feature'
 
 export type FeatureId = keyof FooterShortcuts
@@ -32,6 +33,7 @@ export type Feature = Entry &
 
 /** In the order in which footer and function menu show them. */
 export const FEATURES: readonly Feature[] = [
+  remoteFeature,
   boardFeature,
   loudnessFeature,
   fxFeature,

@@ -12,6 +12,7 @@ import { createLyrics } from './lyrics/lyrics'
 import { createOnline } from './online/online'
 import { createPackages, type Packages } from './packages/packages'
 import { createPlayer, type PlayerHost } from './player/player'
+import { createRemote, type Remote } from './remote/remote'
 import { createStage } from './stage/stage'
 import { createTimecode } from './timecode/timecode'
 
@@ -32,18 +33,22 @@ export function createProgram(host: PlayerHost) {
   const commands = createKeyboardCommands(player, editing)
   const control = createControl(player, { midi: host.midi, run: createMidiActions(player, commands) })
   recordCommands(player)
+  const lyrics = createLyrics(player)
+  const stage = createStage(player, { letPhonesIn: () => remote.letIn() })
+  const remote: Remote = createRemote(player, { stage, lyrics })
   return {
     monitorSettings,
     editing: createEditingViews(player, editing),
     commands,
     control,
     timecode: createTimecode(player, { audio: host.audio, control }),
-    lyrics: createLyrics(player),
+    lyrics,
     online: createOnline(player),
     effects,
     trackAudio: createTrackAudio(player),
     packages,
-    stage: createStage(player),
+    stage,
+    remote,
     // Last, so that the compiler refuses a subject with a name that the Player has already.
     ...player,
   }

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { DAMAGED_LINKS } from '#shared/remote/bridge'
 import type { DesktopContext } from '../context'
 import { serviceAddress } from '../online/service'
 import { SecretSeal } from '../storage/sealed'
@@ -7,8 +8,6 @@ import { loadRemoteCredentials, type RemoteCredentials, saveRemoteCredentials } 
 import { HandOver } from './hand-over'
 import { readPages } from './http/pages'
 import { ProRemote } from './service'
-
-const DAMAGED = '遥控连接记录损坏，请新建链接后重试。'
 
 /** Phones that steer the show. After a start of the program they wait until the operator lets them in again. */
 export function remoteSubject(context: DesktopContext): Subject {
@@ -43,11 +42,11 @@ export function remoteSubject(context: DesktopContext): Subject {
   }
 
   return {
-    start: [{ run: restore, failure: DAMAGED }],
+    start: [{ run: restore, failure: DAMAGED_LINKS }],
     operations: {
       'ombrixProRemote.start': (_, options) => {
         // As it stands, since the panel looks for these words.
-        if (damaged && options?.renew !== true) throw new Error(DAMAGED)
+        if (damaged && options?.renew !== true) throw new Error(DAMAGED_LINKS)
         return remote.start(options)
       },
       'ombrixProRemote.stop': () => remote.stop(),

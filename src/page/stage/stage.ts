@@ -9,8 +9,15 @@ import { createMonitorSnapshot } from './boards/snapshot'
 import { createDisplaySettings } from './display-settings'
 import { MonitorNoticeStore } from './notice/notice-store'
 
+export type Stage = ReturnType<typeof createStage>
+
+interface Doorman {
+  /** Lets phones in; false when they were in already. */
+  letPhonesIn(): boolean
+}
+
 /** What everybody around the stage sees. */
-export function createStage(player: Player) {
+export function createStage(player: Player, { letPhonesIn }: Doorman) {
   const { env, library, ops } = player
   const assistant = new StageAssistantStore(env.wallClock)
   sendWithMusic(player, assistant)
@@ -26,6 +33,7 @@ export function createStage(player: Player) {
     sendStageAssistant(ids: readonly string[]): void {
       try {
         assistant.send(remoteTextCues(ids.flatMap((id) => library.track(id) ?? [])))
+        if (letPhonesIn()) ops.notify('台助提示已准备，正在开启扫码连接')
       } catch (error) {
         ops.notify(failureText(error) || '台助提示发送失败，请重试', 'error')
       }

@@ -9,6 +9,9 @@ export interface RemoteActionDispatch {
   action: RemoteAction
 }
 
+/** Why no phone can be let in with the old links. The panel offers a new one when it reads this. */
+export const DAMAGED_LINKS = '遥控连接记录损坏，请新建链接后重试。'
+
 /** What a phone is told of its action. */
 export type RemoteActionResult = { ok: true } | { ok: false; message: string }
 

@@ -2,12 +2,17 @@ import type { OutputChange } from '../../audio/outputs/handoff'
 import type { PlayerCore } from '../core/core'
 import type { WindowOps } from '../core/ops'
 
+const TEXT_LOCKED = { message: '当前状态不允许编辑文字卡，请在电脑上解锁或退出跟随' }
+
 /** The show lock, the choice of the programme's output, and the window's own buttons. */
 export function createWindowCommands(core: PlayerCore): WindowOps {
   const { store, guards, engine, desktop, scope, ops } = core
   const bridge = desktop?.ombrixDesktop
   let outputChanges = 0
-  guards.add({ edits: () => store.get().showLocked })
+  guards.add({
+    edits: () => store.get().showLocked,
+    remote: (action) => (action === 'editTextCue' && store.get().showLocked ? TEXT_LOCKED : null),
+  })
   // A computer that was kept awake for the show may sleep again when the window goes.
   if (bridge) scope.add(() => void bridge.setPreventSleep(false).catch(() => {}))
 

@@ -88,6 +88,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   seekTo: 'command',
   fadeAndStopDeck: 'free',
   stopSelectedDecks: 'command',
+  pauseAll: 'command',
   stopMonitorOutput: 'free',
   withdrawStarts: 'free',
   stopAll: 'free',

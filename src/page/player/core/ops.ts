@@ -241,6 +241,8 @@ export interface StopOps {
   fadeAndStopDeck(id: string): void
   /** Without seconds, by each card's own fade when the preference says so, else at once. */
   stopSelectedDecks(ids: readonly string[], mode: StopMode, seconds?: number, by?: Caller): void
+  /** All that sounds or is about to; each card goes on where it stands. */
+  pauseAll(by?: Caller): void
   stopMonitorOutput(): void
   /** Everything that still waits to start gives up; true when a start waited for its media check. */
   withdrawStarts(): boolean

@@ -2,6 +2,7 @@ import { cueStart } from '#shared/show/cue-range'
 import type { Deck, StopMode } from '../../audio/decks/deck'
 import { disposeDeck, trimIdleDecks } from '../../audio/decks/disposal'
 import { trackForDeck } from '../../audio/decks/gain'
+import { isBusy } from '../../audio/decks/questions'
 import { stopDeckWithFade } from '../../audio/decks/stopping'
 import { BUSES, type PlayerCore, primaryOf } from '../core/core'
 import type { Caller } from '../core/moments'
@@ -128,6 +129,12 @@ export function createStops(core: PlayerCore): StopOps {
         clearOvertakenMark(ids)
         ops.transportChanged()
       })
+    },
+
+    pauseAll(by) {
+      const busy = [...engine.decks].filter(([, deck]) => isBusy(deck)).map(([id]) => id)
+      ops.withdrawStarts()
+      ops.stopSelectedDecks(busy, 'pause', undefined, by)
     },
 
     withdrawStarts() {

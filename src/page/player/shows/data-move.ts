@@ -1,8 +1,17 @@
 import { observable } from '#shared/observable'
 import type { PlayerCore } from '../core/core'
+import type { Refusal, RemoteSource } from '../core/guards'
 import { abandonDeck } from '../decks/deck-start'
 
 export const createMoving = () => observable(false)
+
+const REFUSED = '正在准备迁移，请稍候'
+
+/** The operator has been told, whoever holds a phone hasn't. */
+const refuse = (action: string, from: RemoteSource): Refusal | null => {
+  if (from === 'midi') return {}
+  return ['play', 'next', 'previous'].includes(action) ? { message: REFUSED } : null
+}
 
 /** While the project data is about to move, no card starts; what sounds already goes on. */
 export function followDataMove(core: PlayerCore, moving: ReturnType<typeof createMoving>): void {
@@ -11,8 +20,8 @@ export function followDataMove(core: PlayerCore, moving: ReturnType<typeof creat
   guards.add(
     {
       start: (_track, phase) => (moving.get() && phase !== 'sounding' ? {} : null),
-      remote: () => (moving.get() ? {} : null),
-      close: () => (moving.get() && busy() ? '正在准备迁移，请稍候' : null),
+      remote: (action, from) => (moving.get() ? refuse(action, from) : null),
+      close: () => (moving.get() && busy() ? REFUSED : null),
     },
     [moving],
   )

@@ -5,6 +5,7 @@ import { Slider } from '../../controls/slider'
 import { MARK, marked } from '../../marks'
 import { usePlayer } from '../../player/use-player'
 import { setUiPreferences, useUiPreferences } from '../../preferences/store'
+import { usePhonesLetIn } from '../../remote/use-remote'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { receipts } from './feedback'
@@ -14,6 +15,7 @@ const SAVE_AFTER_MS = 200
 /** The notes and their receipts, large enough for whoever stands beside the operator. */
 export function StageAssistantWindow() {
   const { assistant } = usePlayer().stage
+  const connected = usePhonesLetIn()
   const state = useObservable(assistant.state)
   const [scale, changeScale, saveScale] = useScale()
   const { cue, acknowledgements } = state
@@ -58,7 +60,7 @@ export function StageAssistantWindow() {
             ))}
             <section role="status" aria-atomic="true">
               <strong>{receipts(state)}</strong>
-              {!assistant.connected && <p className="soft">{t('连接未开启 · 扫码看监控后可查看')}</p>}
+              {!connected && <p className="soft">{t('连接未开启 · 扫码看监控后可查看')}</p>}
               {acknowledgements.length > 0 && (
                 <ul>
                   {acknowledgements.map(({ clientId, name }) => (

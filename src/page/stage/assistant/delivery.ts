@@ -24,9 +24,6 @@ export class StageAssistantStore {
     this.#now = now
   }
 
-  /** Phones can read it. */
-  readonly connected = false
-
   get state(): Observable<StageAssistantState> {
     return this.#state
   }

@@ -5,6 +5,7 @@ import { Icon } from '../../controls/icon'
 import { MARK, marked } from '../../marks'
 import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
+import { usePhonesLetIn } from '../../remote/use-remote'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 
@@ -15,12 +16,13 @@ export const receipts = ({ acknowledgements }: StageAssistantState) =>
 /** What the people behind the stage were sent, and who has read it. */
 export function StageAssistantFeedback() {
   const { assistant, assistantWindow } = usePlayer().stage
+  const connected = usePhonesLetIn()
   useUiPreferences()
   const state = useObservable(assistant.state)
   const failed = useObservable(assistantWindow.failed)
   if (!state.cue) return null
   const names = state.acknowledgements.map(({ name }) => name).join('、')
-  const status = assistant.connected ? receipts(state) : t('连接未开启 · 扫码看监控后可查看')
+  const status = connected ? receipts(state) : t('连接未开启 · 扫码看监控后可查看')
   return (
     <section className="assistant-feedback" aria-label={t('台助反馈')} {...marked(MARK.keyExempt)}>
       <Icon name="text-file" />

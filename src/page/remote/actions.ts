@@ -1,0 +1,111 @@
+import type { RemoteAction } from '#shared/remote/records'
+import { isPlayable } from '#shared/show/order/standby'
+import { type AudioTrack, isAudioTrack } from '#shared/show/records'
+import { remoteTextCuePatch } from '../editing/text/remote-text'
+import type { Player } from '../player/player'
+import type { Stage } from '../stage/stage'
+import { t } from '../text/i18n'
+
+const OTHER_SHOW = '演出列表已切换，请刷新后重试'
+const NOT_STARTED = '播放未开始，请查看电脑上的提示'
+
+/**
+ * Carries out what a phone asks, as the operator would. Refusals are thrown in Chinese: the phone's page translates
+ * them, whatever language this window speaks.
+ */
+export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistant' | 'notice'>) {
+  const { store, library, derived, guards, ops } = player
+
+  function requireActiveShow({ projectId }: { readonly projectId?: string }): void {
+    if (projectId !== undefined && projectId !== store.get().activeProjectId) throw new Error(OTHER_SHOW)
+  }
+
+  /** The card that is named, else the selected one, else the one that plays: music of the active show. */
+  function target(trackId: string | undefined): AudioTrack | undefined {
+    const { selected } = derived.readSelection()
+    const ids = trackId === undefined ? [selected?.id, store.get().playingId] : [trackId]
+    const cards = ids.map((id) => library.activeProject()?.tracks.find((track) => track.id === id))
+    return cards.find((card): card is AudioTrack => card !== undefined && isAudioTrack(card))
+  }
+
+  const isHeard = (id: string) =>
+    ops.readDecks().some((deck) => deck.id === id && deck.phase !== 'silent' && deck.stop === null)
+
+  async function play(trackId: string | undefined): Promise<void> {
+    const card = target(trackId)
+    if (!card || !(isPlayable(card) || ops.isRestoredResourcePending(card.id))) {
+      throw new Error('请先选择一首 READY 曲目')
+    }
+    const refusal = guards.start(card, 'request', 'phone')
+    if (refusal) throw new Error(refusal.message ?? NOT_STARTED)
+    if (trackId !== undefined) ops.selectTrack(card)
+    // A start would begin with a silence, even for a card that sounds already.
+    if (isHeard(card.id)) return
+    await ops.playCue(card, { by: 'phone', restart: false })
+    if (!isHeard(card.id)) throw new Error(NOT_STARTED)
+  }
+
+  async function navigate(direction: 1 | -1): Promise<void> {
+    const refusal = await ops.navigateTrack(direction, 'phone')
+    if (refusal) throw new Error(refusal.message ?? '播放未开始，请查看电脑上的提示；再次操作会重试此曲目')
+  }
+
+  function chooseShow(id: string): void {
+    if (!library.project(id)) throw new Error('演出项目已不存在，请刷新列表')
+    if (id === store.get().activeProjectId) return
+    if (store.get().showLocked) throw new Error('演出锁已开启，解锁后才能切换演出项目')
+    void ops.chooseProject(id)
+  }
+
+  function seek(seconds: number): void {
+    const playing = library.track(store.get().playingId)
+    if (!playing) throw new Error('请先播放一首曲目')
+    ops.seekTo(seconds / Math.max(0.001, playing.duration), 'main', 'phone')
+  }
+
+  return async (action: RemoteAction): Promise<void> => {
+    const refusal = guards.remote(action.type, 'phone')
+    if (refusal) throw new Error(refusal.message ?? '指令执行失败')
+    switch (action.type) {
+      case 'stage-assistant-ack':
+        stage.assistant.acknowledge(action)
+        return
+      case 'stop':
+        return ops.requestStopAll('phone')
+      case 'stopEsc':
+        return ops.requestEscapeStopAll('phone')
+      case 'notice-send':
+        stage.notice.send(action.text, action.durationMs, action.senderName ?? t('手机遥控'))
+        return
+      case 'notice-clear':
+        return stage.notice.clear()
+      case 'editTextCue':
+        requireActiveShow(action)
+        return ops.patchTrack(action.trackId, remoteTextCuePatch(library.track(action.trackId), action))
+      case 'project':
+        return chooseShow(action.projectId)
+      case 'clearPlayed':
+        requireActiveShow(action)
+        return ops.resetPlayedTracks()
+      case 'select': {
+        requireActiveShow(action)
+        const card = target(action.trackId)
+        if (!card) throw new Error('曲目已不存在')
+        return ops.selectTrack(card)
+      }
+      case 'volume':
+        return ops.changeVolume(action.value * 100)
+      case 'next':
+      case 'previous':
+        requireActiveShow(action)
+        return navigate(action.type === 'next' ? 1 : -1)
+      case 'pause':
+        return ops.pauseAll('phone')
+      case 'seek':
+        return seek(action.value)
+      case 'play':
+        requireActiveShow(action)
+        return play(action.trackId)
+    }
+  }
+}

@@ -1,0 +1,170 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import type { PublishedState, RemoteAction, RemoteStatus } from '#shared/remote/records'
+import { note } from '#shared/testing/cards'
+import { lyrics } from '#shared/testing/lyrics'
+import { createTestDesktop } from '../testing/desktop'
+import { go, testLibrary, testShow } from '../testing/player'
+
+const OPEN = { running: true, lanUrls: ['http://10.0.0.2:20000/#token=t'] } as unknown as RemoteStatus
+
+/** The real player, with a phone that the desktop half speaks for. */
+async function open() {
+  const text = note('words', {
+    categoryId: 'category',
+    slot: 9,
+    noteText: 'Old',
+    noteRuns: [{ text: 'Old' }],
+  } as object)
+  const show = testShow([
+    { name: 'a', slot: 1, solo: false, mediaId: 'a'.repeat(64), lyrics: lyrics('a') },
+    { name: 'b', slot: 0, solo: false, mediaId: 'b'.repeat(64), hasPlayed: true },
+  ])
+  const other = testShow([{ name: 'c', mediaId: 'c'.repeat(64) }], { id: 'other', name: 'Other' })
+  const pushes: PublishedState[] = []
+  let status = { ...OPEN, running: false }
+  const publishState = vi.fn((state: PublishedState) => {
+    pushes.push(state)
+    return { ok: true as const }
+  })
+  const acknowledged: unknown[] = []
+  const desktop = createTestDesktop(testLibrary([{ ...show, tracks: [...show.tracks, text] }, other]), {
+    'ombrixProRemote.getStatus': () => status,
+    'ombrixProRemote.start': () => {
+      status = OPEN
+      return status
+    },
+    'ombrixProRemote.publishState': publishState,
+    'relays.claimAction': () => true,
+    'relays.acknowledgeAction': (_id, result) => acknowledged.push(result) > 0,
+  })
+  const player = await go({ desktop: desktop.bridge, preferences: { playedTrackStyle: true } })
+  /** What the phone hears in the end: nothing when it worked. */
+  async function send(action: Record<string, unknown>): Promise<string | undefined> {
+    const before = acknowledged.length
+    const sent = { id: 'phone-01', ...action } as RemoteAction
+    desktop.emit('relays.action', { dispatchId: 'd', expiresAt: Number.MAX_SAFE_INTEGER, action: sent })
+    for (let step = 0; step < 40 && acknowledged.length === before; step += 1) await player.advance(0.05)
+    return (acknowledged.at(-1) as { message?: string }).message
+  }
+  return { player, desktop, pushes, publishState, send }
+}
+
+test('phones see the show in its order, and afterwards only what changed', async () => {
+  const { player, pushes, publishState } = await open()
+  await player.remote.start(false)
+  expect(player.remote.state.get()).toMatchObject({ busy: false, error: '', status: { running: true } })
+  expect(pushes[0]).toMatchObject({
+    projects: [
+      { id: 'show', trackCount: 2 },
+      { id: 'other', trackCount: 1 },
+    ],
+    tracks: [
+      { id: 'a', categoryOrder: 1, hasPlayed: false },
+      { id: 'b', categoryOrder: 0, hasPlayed: true },
+    ],
+    textCues: [{ id: 'words', text: 'Old' }],
+    navigation: { next: { name: 'a', state: 'ready' } },
+    lyrics: null,
+  })
+  const lists = ['tracks', 'categories', 'projects', 'textCues', 'stageAssistant', 'lyrics']
+  const sent = () => lists.filter((name) => name in pushes.at(-1)!)
+  await player.advance(0.5)
+  expect(sent()).toEqual([])
+  // Levels and checks replace records: phones see nothing of it.
+  player.ops.patchTrack('a', { loudnessLufs: -14 })
+  player.lyrics.followHost({ lyricsEnabled: true })
+  await player.open('a')
+  await player.advance(1)
+  expect(pushes.find(({ playingTrackId, lyrics: shown }) => playingTrackId && shown)).toBeDefined()
+  expect(sent()).toEqual([])
+  player.ops.patchTrack('a', { note: 'New name' })
+  await player.advance(0.5)
+  expect(pushes.some((push) => 'tracks' in push && push.tracks?.[0]?.name === 'New name')).toBe(true)
+
+  // Nobody knows what has arrived of a push that failed.
+  publishState.mockImplementationOnce(() => {
+    throw new Error('lost')
+  })
+  await player.advance(1)
+  expect(pushes.some((push, at) => at > 2 && 'tracks' in push && 'textCues' in push)).toBe(true)
+})
+
+test('a phone steers the show as the operator does', async () => {
+  const { player, send } = await open()
+  expect(await send({ type: 'play', projectId: 'show', trackId: 'a' })).toBeUndefined()
+  expect(player.store.get()).toMatchObject({ playingIds: ['a'], selection: { primaryId: 'a' } })
+  await player.advance(1)
+  const before = player.ops.readPlaybackSession('a')!
+  const { generation } = before.deck!
+  expect(await send({ type: 'play', trackId: 'a' })).toBeUndefined()
+  expect(before.deck!.generation).toBe(generation)
+
+  expect(await send({ type: 'seek', value: 90 })).toBeUndefined()
+  expect(player.ops.readPlaybackSession('a')!.position).toBeGreaterThanOrEqual(90)
+  expect(await send({ type: 'volume', value: 0.4 })).toBeUndefined()
+  expect(player.store.get().volume).toBe(40)
+  expect(await send({ type: 'pause' })).toBeUndefined()
+  expect(player.heard()).toEqual({})
+  expect(await send({ type: 'play' })).toBeUndefined()
+  expect(player.ops.readPlaybackSession('a')!.position).toBeGreaterThan(90)
+  expect(await send({ type: 'previous' })).toBe('已到第一首音乐')
+  expect(await send({ type: 'next' })).toBeUndefined()
+  expect(player.store.get()).toMatchObject({ playingId: 'b', pendingNavigationId: null })
+  expect(await send({ type: 'clearPlayed', projectId: 'show' })).toBeUndefined()
+  expect(player.card('b').hasPlayed).toBeFalsy()
+  expect(await send({ type: 'stop' })).toBeUndefined()
+  expect(player.heard()).toEqual({})
+  expect(player.store.get().playingId).toBeNull()
+})
+
+test('a phone edits a text, sends a notice and switches the show', async () => {
+  const { player, send } = await open()
+  const edit = { type: 'editTextCue', projectId: 'show', trackId: 'words', text: 'New', baseText: 'Old' }
+  expect(await send(edit)).toBeUndefined()
+  expect(player.library.track('words')?.noteText).toBe('New')
+  expect(await send(edit)).toBe('内容已在其他端修改，请重新载入后再保存')
+  expect(await send({ type: 'notice-send', text: 'Hurry', durationMs: null })).toBeUndefined()
+  expect(player.stage.notice.get()).toMatchObject({ text: 'Hurry', senderName: '手机遥控' })
+  expect(await send({ type: 'notice-clear' })).toBeUndefined()
+  expect(player.stage.notice.get()).toBeNull()
+  expect(await send({ type: 'project', projectId: 'other' })).toBeUndefined()
+  await player.advance(1)
+  expect(player.store.get().activeProjectId).toBe('other')
+  expect(await send({ type: 'select', projectId: 'show', trackId: 'a' })).toBe('演出列表已切换，请刷新后重试')
+})
+
+test('what is forbidden is told to phones before they try, and refused in the same words', async () => {
+  const { player, send } = await open()
+  await player.ops.toggleShowLock()
+  expect(player.remote.readTransport()).toMatchObject({ canEditTextCues: false, canSendNotice: true })
+  expect(
+    await send({ type: 'editTextCue', projectId: 'show', trackId: 'words', text: '', baseText: 'Old' }),
+  ).toBe('当前状态不允许编辑文字卡，请在电脑上解锁或退出跟随')
+  expect(await send({ type: 'project', projectId: 'show' })).toBeUndefined()
+  expect(await send({ type: 'project', projectId: 'other' })).toBe('演出锁已开启，解锁后才能切换演出项目')
+
+  player.guards.add({ remote: (action) => (action.startsWith('stop') ? null : { message: 'not now' }) })
+  expect(player.remote.readTransport()).toMatchObject({
+    canSendNotice: false,
+    navigation: { next: { state: 'blocked' } },
+  })
+  expect(await send({ type: 'next' })).toBe('not now')
+  expect(await send({ type: 'stopEsc' })).toBeUndefined()
+})
+
+test('a command that worked stays so when the news of it is lost', async () => {
+  const { publishState, send } = await open()
+  publishState.mockImplementation(() => {
+    throw new Error('lost')
+  })
+  expect(await send({ type: 'volume', value: 0.2 })).toBeUndefined()
+})
+
+test('a cue to the assistants lets phones in', async () => {
+  const { player } = await open()
+  player.stage.sendStageAssistant(['words'])
+  await player.advance(0.1)
+  expect(player.remote.state.get().status.running).toBe(true)
+  expect(player.store.get().infoNotice).toBe('台助提示已准备，正在开启扫码连接')
+})
