@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { InlineConfig, Plugin } from 'vite'
+import { phoneDocument } from './phone-document'
 
 /**
  * One script that phones load, with a style sheet of the same name when it imports styles. Below "phone" in the
@@ -38,6 +39,8 @@ const SCRIPTS: readonly PhoneScript[] = [
     files: { 'monitor.html': 'phone/display/display.html' },
   },
 ]
+
+const ICONS = ['page/controls/icons.svg', 'phone/images/icons.svg']
 
 export interface Script {
   name: string
@@ -79,13 +82,16 @@ export function phoneScripts(source: (path: string) => string): Script[] {
   })
 }
 
-/** Lays further files beside a script as they are. */
+/** Lays further files beside a script. */
 function companions(files: Readonly<Record<string, string>>, source: (path: string) => string): Plugin {
   return {
     name: 'companions',
     generateBundle() {
       for (const [fileName, path] of Object.entries(files)) {
-        this.emitFile({ type: 'asset', fileName, source: readFileSync(source(path)) })
+        const content = path.endsWith('.html')
+          ? phoneDocument(source(path), ICONS.map(source))
+          : readFileSync(source(path))
+        this.emitFile({ type: 'asset', fileName, source: content })
       }
     },
   }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest'
 import type { PhoneTextCue } from '#shared/remote/records'
-import { fillSelect, fontSize, mergeCollection, paint } from './cue-text'
+import { fillSelect, fontSize, paint } from './cue-text'
 
 const cue = (patch: Partial<PhoneTextCue> = {}): PhoneTextCue => ({
   id: 'a',
@@ -76,21 +76,6 @@ test.each([
   [90, 48],
 ])('a stored size of %j letters as %i px', (value, size) => {
   expect(fontSize(value)).toBe(size)
-})
-
-test('a reply keeps the lists that it leaves out, unless the show is another', () => {
-  type Held = { show: string; cues: number[]; revision: string }
-  const merge = (next: Partial<Held> & { show: string }) =>
-    mergeCollection<Held, 'cues', 'revision'>(
-      { show: 'a', cues: [1], revision: 'r' },
-      next as Held,
-      'show',
-      'cues',
-      'revision',
-    )
-  expect(merge({ show: 'a' })).toEqual({ show: 'a', cues: [1], revision: 'r' })
-  expect(merge({ show: 'b' })).toEqual({ show: 'b', cues: [], revision: '' })
-  expect(merge({ show: 'a', cues: [], revision: 's' })).toEqual({ show: 'a', cues: [], revision: 's' })
 })
 
 test('a list to choose from forgets a choice that is gone, and is not rebuilt under the finger', () => {

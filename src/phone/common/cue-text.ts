@@ -2,7 +2,7 @@ import type { PhoneTextCue } from '#shared/remote/records'
 import { isCardColor, isLightPaper } from '#shared/show/card-fields'
 import { normalizeNoteRuns } from '#shared/show/text-content'
 import { clamp } from '#shared/values'
-import { make, setText } from './dom'
+import { fillOptions, make } from './dom'
 import './old-browsers'
 
 const SMALLEST = 16
@@ -20,27 +20,6 @@ const FAMILIES = {
 export function fontSize(value: unknown, fallback = USUAL): number {
   const size = value === null || value === '' ? Number.NaN : Number(value)
   return Number.isFinite(size) ? clamp(Math.round(size), SMALLEST, LARGEST) : fallback
-}
-
-/**
- * A reply laid over the one before it. Lists that the phone holds already are left out of replies, and stay; those
- * of another show go.
- */
-export function mergeCollection<Held extends object, List extends keyof Held, Revision extends keyof Held>(
-  previous: Held | null,
-  next: Omit<Held, List> & Partial<Pick<Held, List>>,
-  scope: keyof Omit<Held, List>,
-  list: List,
-  revision: Revision,
-): Held {
-  const before = previous && previous[scope] === next[scope] ? previous : null
-  const given = next as Held
-  return {
-    ...previous,
-    ...given,
-    [list]: given[list] ?? before?.[list] ?? [],
-    [revision]: typeof given[revision] === 'string' ? given[revision] : (before?.[revision] ?? ''),
-  }
 }
 
 /** The item that was chosen; the only one there is, where that needs no choice. */
@@ -109,7 +88,7 @@ const colorOf = (value: unknown) => (isCardColor(value) ? value : undefined)
 
 const channels = (color: string) => [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16))
 
-/** Fills a list to choose from. An open list that is rebuilt would close under the finger. */
+/** Fills a list of cards; with none chosen it shows the placeholder. */
 export function fillSelect<Item extends { readonly id: string }>(
   node: HTMLSelectElement,
   items: readonly Item[],
@@ -117,20 +96,8 @@ export function fillSelect<Item extends { readonly id: string }>(
   placeholder: string,
   label: (item: Item) => string,
 ): void {
-  const entries = [
-    { id: '', text: placeholder },
-    ...items.map((item) => ({ id: item.id, text: label(item) })),
-  ]
-  const options = Array.from(node.options)
-  const stands =
-    options.length === entries.length && entries.every((entry, at) => options[at]!.value === entry.id)
-  if (!stands) {
-    node.textContent = ''
-    for (const entry of entries) node.append(new Option(entry.text, entry.id))
-  } else {
-    for (const [at, entry] of entries.entries()) setText(options[at]!, entry.text)
-  }
-  const chosen = items.some((item) => item.id === id) ? id : ''
-  if (node.value !== chosen) node.value = chosen
+  const entries = items.map((item) => ({ value: item.id, text: label(item) }))
+  const isThere = items.some((item) => item.id === id)
+  fillOptions(node, [{ value: '', text: placeholder }, ...entries], isThere ? id : '')
   node.disabled = items.length === 0
 }

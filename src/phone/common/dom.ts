@@ -37,3 +37,20 @@ export function setAttribute(element: Element, name: string, value: string | boo
   if (text === null) element.removeAttribute(name)
   else element.setAttribute(name, text)
 }
+
+export interface Entry {
+  readonly value: string
+  readonly text: string
+}
+
+/** Fills a list to choose from. An open list that was rebuilt would close under the finger. */
+export function fillOptions(list: HTMLSelectElement, entries: readonly Entry[], value: string): void {
+  const options = Array.from(list.options)
+  if (options.length !== entries.length || entries.some((entry, at) => options[at]!.value !== entry.value)) {
+    list.textContent = ''
+    for (const entry of entries) list.append(new Option(entry.text, entry.value))
+  } else {
+    for (const [at, entry] of entries.entries()) setText(options[at]!, entry.text)
+  }
+  if (list.value !== value) list.value = value
+}

@@ -50,6 +50,7 @@ const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[]
     reason: 'A file name that identifiers are made of.',
   },
   { files: /^phone\/songs\//, reason: 'The page for songs speaks Chinese only.' },
+  { files: /^phone\/.*\.html$/, texts: ['中文'], reason: 'Found by those who read only one.' },
   {
     files: /^phone\/common\/notices\/composer\.ts$/,
     texts: ['手机遥控'],

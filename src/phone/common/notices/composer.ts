@@ -32,6 +32,8 @@ export interface NoticeComposerOptions {
   request(action: NoticeAction): Promise<unknown>
   /** The page closes what else lies open. */
   beforeOpen?(): void
+  /** The dialog has opened or closed. */
+  opened?(isOpen: boolean): void
   /** A name to begin with. */
   senderName?(): string
   onSenderNameChange?(name: string): void
@@ -46,7 +48,6 @@ export interface NoticeState {
 export interface NoticeComposer {
   update(state: NoticeState): void
   close(): void
-  readonly open: boolean
 }
 
 /** The dialog in which a phone's user writes a notice for every display. A draft stays until it is replaced. */
@@ -119,6 +120,7 @@ export function create(options: NoticeComposerOptions): NoticeComposer {
     showDialog(dialog)
     button.setAttribute('aria-expanded', 'true')
     closeButton.focus()
+    options.opened?.(true)
   }
 
   function close(): void {
@@ -126,6 +128,7 @@ export function create(options: NoticeComposerOptions): NoticeComposer {
     hideDialog(dialog)
     button.setAttribute('aria-expanded', 'false')
     if (!button.hidden) button.focus({ preventScroll: true })
+    options.opened?.(false)
   }
 
   function saveSender(): void {
@@ -211,9 +214,6 @@ export function create(options: NoticeComposerOptions): NoticeComposer {
       if (!state.canSendNotice) close()
     },
     close,
-    get open() {
-      return isDialogOpen(dialog)
-    },
   }
 }
 

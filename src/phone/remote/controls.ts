@@ -1,0 +1,11 @@
+import { setFlag } from '../common/dom'
+import { isConnected, type RemotePage } from './page'
+
+type Control = HTMLButtonElement | HTMLSelectElement | HTMLInputElement
+
+/** A control that sends commands: out of use without a computer, and for the moment in which one is answered. */
+export function enable(control: Control, { view }: RemotePage, isUsable: boolean): void {
+  const isAvailable = isConnected(view) && isUsable
+  control.disabled = !isAvailable || view.sending
+  setFlag(control, 'pending', isAvailable && view.sending)
+}

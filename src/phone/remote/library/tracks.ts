@@ -1,0 +1,167 @@
+import type { RemoteTrack } from '#shared/remote/records'
+import { fillOptions, find, setAttribute, setFlag, setText } from '../../common/dom'
+import type { Commands } from '../commands'
+import { enable } from '../controls'
+import { isFree, type RemotePage } from '../page'
+import { type HeldState, showKey } from '../state'
+import { clock } from '../transport/transport'
+import { type CategoryFilter, categoryChoices, listTracks } from './listing'
+import { createTrackPress } from './track-press'
+
+const STANDARD_CATEGORIES = new Set(['开场音乐', '演出伴奏', '主持音乐', '结束音乐', '未分类'])
+
+/** The cards of the show, with the filters above them. */
+export function createTracks(page: RemotePage, commands: Commands): void {
+  const list = find('#track-list')
+  const scroller = find('#track-scroll')
+  const template = find<HTMLTemplateElement>('#track').content
+  const search = find<HTMLInputElement>('#search')
+  const categories = find<HTMLSelectElement>('#category')
+  const clearPlayed = find<HTMLButtonElement>('#clear-played')
+  const buttons = new Map<string, HTMLButtonElement>()
+  let filter: CategoryFilter = ''
+  let shownShow = ''
+  /** What the list was made of: most replies bring none of it. */
+  let drawnOf: readonly unknown[] = []
+  let drawnKey = ''
+  let markedKey = ''
+
+  const press = createTrackPress({
+    mode: () => page.view.mode,
+    context() {
+      const { mode, consoleOpen, settingsOpen, state } = page.view
+      const isReady = isFree(page.view) && !document.hidden
+      return JSON.stringify([
+        mode,
+        consoleOpen,
+        settingsOpen,
+        isReady,
+        state?.projectId,
+        filter,
+        search.value,
+      ])
+    },
+    select: (trackId) => void commands.send({ type: 'select', trackId }),
+    play: (trackId) => void commands.send({ type: 'play', trackId }),
+  })
+
+  list.addEventListener('click', ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('.track')?.dataset.id
+    if (id !== undefined && isFree(page.view)) press(id)
+  })
+  search.addEventListener('input', drawFromTop)
+  categories.addEventListener('change', () => {
+    filter = categories.value as CategoryFilter
+    drawFromTop()
+  })
+  clearPlayed.addEventListener('click', () => {
+    const projectId = page.view.state?.projectId ?? ''
+    void commands.send({ type: 'clearPlayed', projectId })
+  })
+
+  function drawFromTop(): void {
+    scroller.scrollTop = 0
+    draw()
+  }
+
+  const categoryName = (name: string) => (STANDARD_CATEGORIES.has(name) ? page.t(name) : name)
+
+  function drawCategories(state: HeldState): void {
+    const choices = categoryChoices(state)
+    if (!choices.some((choice) => choice.filter === filter)) filter = ''
+    const entries = choices.map(({ filter: value, name, count }) => {
+      const text = name === undefined ? page.t(value === '' ? '全部分类' : '未分类') : categoryName(name)
+      return { value, text: `${text} (${count})` }
+    })
+    fillOptions(categories, entries, filter)
+  }
+
+  function drawList(state: HeldState): void {
+    const tracks = listTracks(state.tracks, filter, search.value)
+    const { t } = page
+    const total = state.tracks.length
+    const count = tracks.length === total ? t('{0} 首', total) : t('{0} / {1} 首', tracks.length, total)
+    setText(find('#track-count'), count)
+
+    const names = new Map(state.categories.map(({ id, name }) => [id, categoryName(name)]))
+    const rows = tracks.map((track) => ({
+      id: track.id,
+      name: track.name,
+      duration: clock(track.duration, track.rate),
+      category: names.get(track.categoryId ?? '') ?? t('未分类'),
+    }))
+    const key = JSON.stringify([rows, total > 0 || search.value !== '' || filter !== '', page.language])
+    if (key === drawnKey) return
+    drawnKey = key
+    markedKey = ''
+    const { scrollTop } = scroller
+    const next = document.createDocumentFragment()
+    buttons.clear()
+    for (const row of rows) {
+      const card = template.cloneNode(true) as DocumentFragment
+      const button = find<HTMLButtonElement>('.track', card)
+      button.dataset.id = row.id
+      for (const field of ['name', 'duration', 'category'] as const)
+        find(`.${field}`, card).textContent = row[field]
+      buttons.set(row.id, button)
+      next.append(card)
+    }
+    if (rows.length === 0) {
+      const isFiltered = total > 0 || search.value !== '' || filter !== ''
+      const empty = document.createElement('p')
+      empty.className = 'empty soft'
+      empty.textContent = t(isFiltered ? '没有匹配的曲目' : '请在电脑打开演出并导入曲目')
+      next.append(empty)
+    }
+    list.textContent = ''
+    list.append(next)
+    // What changes on the computer never moves the list under the finger.
+    scroller.scrollTop = scrollTop
+  }
+
+  function drawMarks(state: HeldState): void {
+    const { selectedTrackId, playingTrackId, isPlaying, tracks } = state
+    const played = tracks.filter(({ hasPlayed }) => hasPlayed).map(({ id }) => id)
+    const key = JSON.stringify([selectedTrackId, isPlaying && playingTrackId, played, page.language])
+    if (key === markedKey) return
+    markedKey = key
+    for (const track of tracks) {
+      const button = buttons.get(track.id)
+      if (button) mark(button, track, state)
+    }
+  }
+
+  function mark(button: HTMLButtonElement, track: RemoteTrack, state: HeldState): void {
+    const isSelected = track.id === state.selectedTrackId
+    const isPlaying = state.isPlaying && track.id === state.playingTrackId
+    const isPlayed = track.hasPlayed && !isPlaying
+    setAttribute(button, 'aria-pressed', isSelected)
+    setFlag(button, 'playing', isPlaying)
+    setFlag(button, 'played', isPlayed)
+    const words = [isSelected && '已选', isPlayed && '已播放'].filter(Boolean).join(' · ')
+    setText(find('.status', button), page.t(isPlaying ? '在播' : words))
+  }
+
+  function draw(): void {
+    const { state } = page.view
+    if (!state) return
+    if (showKey(state) !== shownShow) {
+      shownShow = showKey(state)
+      filter = ''
+      search.value = ''
+      scroller.scrollTop = 0
+    }
+    const of = [state.tracks, state.categories, filter, search.value, page.language]
+    if (of.some((one, at) => one !== drawnOf[at])) {
+      drawnOf = of
+      drawCategories(state)
+      drawList(state)
+    }
+    drawMarks(state)
+  }
+
+  page.draw(() => {
+    draw()
+    enable(clearPlayed, page, page.view.state?.canClearPlayed === true)
+  })
+}

@@ -1,0 +1,91 @@
+import { patched } from '#shared/values'
+import type { Language, Translate } from '../text/translate'
+import { languageOf, readLanguage, remoteTexts } from './language'
+import { readMode } from './mode'
+import type { HeldState } from './state'
+
+export type Connection = 'connecting' | 'connected' | 'unready' | 'lost' | 'refused'
+export type Side = 'left' | 'right'
+export type Mode = 'control' | 'prompt'
+
+/** What more than one part of the page goes by. What the computer says stands in `state` alone. */
+export interface RemoteView {
+  readonly state: HeldState | null
+  readonly connection: Connection
+  /** A command or a text edit awaits its answer; all others wait for it. */
+  readonly sending: boolean
+  readonly message: Message
+  /** Empty follows the computer. */
+  readonly chosenLanguage: Language | ''
+  readonly mode: Mode
+  readonly settingsOpen: boolean
+  /** Where the volume panel stands; null while it is closed. */
+  readonly volumeSide: Side | null
+  /** The prompter's transport lies over the library. */
+  readonly consoleOpen: boolean
+  /** The prompter shows the lyrics of the playing card. */
+  readonly lyricsChosen: boolean
+  /** A dialog lies open in which somebody writes: nothing behind it acts. */
+  readonly writing: boolean
+}
+
+/** A source text; "{0}" in it is the failure. */
+export interface Message {
+  readonly text: string
+  readonly failure?: string
+  readonly isError?: boolean
+}
+
+/**
+ * The record that all parts of the page share. A change draws every part anew, and each writes only what differs:
+ * a reply in which the clock moved touches the clock.
+ */
+export interface RemotePage {
+  readonly view: RemoteView
+  set(patch: Partial<RemoteView>): void
+  /** Registers a part's drawing; it runs at once, and after each change. */
+  draw(paint: () => void): void
+  readonly language: Language
+  readonly t: Translate
+}
+
+export function createPage(): RemotePage {
+  const painters: (() => void)[] = []
+  let view: RemoteView = {
+    state: null,
+    connection: 'connecting',
+    sending: false,
+    message: { text: '仅控制电脑播放，手机不输出音频。' },
+    chosenLanguage: readLanguage(),
+    mode: readMode(),
+    settingsOpen: false,
+    volumeSide: null,
+    consoleOpen: false,
+    lyricsChosen: false,
+    writing: false,
+  }
+  const language = () => languageOf(view)
+  return {
+    get view() {
+      return view
+    },
+    set(patch) {
+      const next = patched(view, patch)
+      if (next === view) return
+      view = next
+      for (const paint of painters) paint()
+    },
+    draw(paint) {
+      painters.push(paint)
+      paint()
+    },
+    get language() {
+      return language()
+    },
+    t: remoteTexts(language),
+  }
+}
+
+export const isConnected = ({ connection }: RemoteView): boolean => connection === 'connected'
+/** A command would be sent now. */
+export const isFree = (view: RemoteView): boolean => isConnected(view) && !view.sending && !view.writing

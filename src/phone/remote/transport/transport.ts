@@ -1,0 +1,46 @@
+import { playbackSeconds } from '#shared/audio/playback-rate'
+import { formatTime } from '#shared/text/time'
+import { find, setText } from '../../common/dom'
+import type { Command, Commands } from '../commands'
+import { enable } from '../controls'
+import type { RemotePage } from '../page'
+import type { HeldState } from '../state'
+
+/** Minutes and seconds as the listener counts them. */
+export const clock = (seconds: number, rate: number): string =>
+  formatTime(Math.max(0, playbackSeconds(seconds || 0, rate)))
+
+export const trackName = ({ tracks }: HeldState, id: string): string =>
+  tracks.find((track) => track.id === id)?.name ?? ''
+
+/** What plays, with its buttons; those of the prompter's console are the same. */
+export function createTransport(page: RemotePage, commands: Commands): void {
+  const [label, title, selected] = [find('#now-label'), find('#now-title'), find('#now-selected')]
+  const buttons = Array.from(document.querySelectorAll<HTMLButtonElement>('[data-command]'))
+
+  for (const button of buttons) {
+    const type = button.dataset.command as 'play' | 'pause' | 'stop' | 'stopEsc' | 'next' | 'previous'
+    button.addEventListener('click', () => void commands.send({ type } satisfies Command))
+  }
+
+  page.draw(() => {
+    const { t } = page
+    const { state } = page.view
+    const hasTracks = state !== null && state.tracks.length > 0
+    const isCurrent = state !== null && state.playingTrackId !== ''
+    for (const button of buttons) {
+      const stops = ['pause', 'stop', 'stopEsc'].includes(button.dataset.command!)
+      enable(button, page, hasTracks || (stops && isCurrent))
+    }
+    if (!state) {
+      setText(label, t('已选曲目'))
+      setText(title, t('等待电脑播放器'))
+      setText(selected, t('请在电脑导入演出曲目'))
+      return
+    }
+    const chosen = trackName(state, state.selectedTrackId)
+    setText(label, t(state.isPlaying ? '当前在播' : isCurrent ? '当前曲目 · 已暂停' : '已选曲目'))
+    setText(title, trackName(state, state.playingTrackId) || state.playingName || chosen || t('等待选曲'))
+    setText(selected, chosen ? t('已选：{0}', chosen) : t('请点选上方曲目'))
+  })
+}
