@@ -13,6 +13,7 @@ import { createOnline } from './online/online'
 import { createPackages, type Packages } from './packages/packages'
 import { createPlayer, type PlayerHost } from './player/player'
 import { createRemote, type Remote } from './remote/remote'
+import { createSchedule } from './schedule/schedule'
 import { createStage } from './stage/stage'
 import { createTimecode } from './timecode/timecode'
 
@@ -29,9 +30,11 @@ export function createProgram(host: PlayerHost) {
     openPackage: (handle) => void packages.pickShowPackage(handle),
   })
   const effects = createOutputFx(player)
-  const packages: Packages = createPackages(player, { effects })
   const commands = createKeyboardCommands(player, editing)
   const control = createControl(player, { midi: host.midi, run: createMidiActions(player, commands) })
+  const trackAudio = createTrackAudio(player)
+  const schedule = createSchedule(player, { trackAudio })
+  const packages: Packages = createPackages(player, { effects, schedule })
   recordCommands(player)
   const lyrics = createLyrics(player)
   const stage = createStage(player, { letPhonesIn: () => remote.letIn() })
@@ -45,10 +48,11 @@ export function createProgram(host: PlayerHost) {
     lyrics,
     online: createOnline(player),
     effects,
-    trackAudio: createTrackAudio(player),
+    trackAudio,
     packages,
     stage,
     remote,
+    schedule,
     // Last, so that the compiler refuses a subject with a name that the Player has already.
     ...player,
   }

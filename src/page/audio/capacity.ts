@@ -73,6 +73,11 @@ export class PlaybackCapacity {
     return new Set(this.#pending.keys())
   }
 
+  /** A start on this bus is under way, other than that of the given card. */
+  isReserved(bus: OutputBus, exceptId?: string): boolean {
+    return [...this.#pending].some(([id, { outputBus }]) => outputBus === bus && id !== exceptId)
+  }
+
   cancelBus(bus: OutputBus): void {
     for (const [id, held] of this.#pending) if (held.outputBus === bus) this.#pending.delete(id)
   }

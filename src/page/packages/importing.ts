@@ -11,12 +11,19 @@ import { failureText } from '#shared/text/failure-text'
 import type { OutputEffects } from '../effects/output-fx'
 import type { SelectionRecord } from '../player/core/state'
 import { restoreProject } from '../player/shows/restore'
+import type { Schedule } from '../schedule/schedule'
 import { defaultName } from '../text/i18n'
 import type { Packaging } from './packaging'
 import type { TransferSession } from './transfer-session'
 
 /** Sections that change settings of this computer; the others come with the cards. */
 const LOCAL_SECTIONS = new Set(['general', 'outputFx', 'schedule'])
+
+/** Whose settings come with a show. */
+export interface PackageSubjects {
+  readonly effects: OutputEffects
+  readonly schedule: Schedule
+}
 
 type Imported = Extract<ShowImportResult, { canceled: false }>
 
@@ -33,7 +40,7 @@ export interface ShowImports {
 /** Reads shows out of a package and adds them to the library. */
 export function createImports(
   { player, state, set, fail, occupied, closing, run }: Packaging,
-  { effects }: { effects: OutputEffects },
+  { effects, schedule }: PackageSubjects,
 ): ShowImports {
   const { store, env, guards, ops } = player
   const desktop = player.desktop?.ombrixDesktop
@@ -53,7 +60,7 @@ export function createImports(
       : null
   }
 
-  async function applySettings({ general, outputFx, schedule }: ImportedSettings): Promise<void> {
+  function applySettings({ general, outputFx, schedule: plans }: ImportedSettings): void {
     if (general) {
       const { uiPreferences, shortcuts, uiScale, columns, gridRows } = general
       env.preferences.set(uiPreferences)
@@ -65,29 +72,25 @@ export function createImports(
       })
     }
     if (outputFx) effects.changeOutputFx(() => normalizeOutputFx(outputFx))
-    if (schedule) await addSchedule(schedule)
+    if (plans) addPlans(plans)
   }
 
-  async function addSchedule(schedule: ScheduleSettings): Promise<void> {
-    const settings = player.desktop?.ombrixProSettings
-    try {
-      const current = (await settings?.get('schedule')) ?? { enabled: false, rules: [] }
-      const rules = [...current.rules, ...schedule.rules]
-      if (rules.length > MAX_SCHEDULE_RULES) {
-        return ops.notify(
-          '演出已导入，定时计划未追加：本机计划总数将超过 128 条，请整理后重新导入计划。',
-          'error',
-        )
-      }
-      await settings?.set('schedule', { enabled: current.enabled || schedule.enabled, rules })
-    } catch {
+  /** Behind those of this computer. */
+  function addPlans({ enabled, rules: imported }: ScheduleSettings): void {
+    const { value: own, known } = schedule.plans.get()
+    const rules = [...own.rules, ...imported]
+    if (!known) {
       ops.notify('定时计划保存失败，请重新设置', 'error')
+    } else if (rules.length > MAX_SCHEDULE_RULES) {
+      ops.notify('演出已导入，定时计划未追加：本机计划总数将超过 128 条，请整理后重新导入计划。', 'error')
+    } else {
+      schedule.change({ enabled: own.enabled || enabled, rules })
     }
   }
 
   async function merge(answer: Imported, session: TransferSession, before: SelectionRecord): Promise<void> {
     const shows = addShows(answer.projects, before)
-    await applySettings(answer.importedSettings)
+    applySettings(answer.importedSettings)
     // The checks can take minutes, and no setting changes any more.
     set({ importsSettings: false })
     await ops.verifyRestoredTracks(

@@ -1,8 +1,7 @@
 import { type Observable, observable } from '#shared/observable'
-import type { OutputEffects } from '../effects/output-fx'
 import type { Player } from '../player/player'
 import { createExports, type ShowExports } from './exporting'
-import { createImports, type ShowImports } from './importing'
+import { createImports, type PackageSubjects, type ShowImports } from './importing'
 import { createPackaging } from './packaging'
 import { CLOSED, type PackagesState } from './state'
 
@@ -16,7 +15,7 @@ export interface Packages extends Omit<ShowExports, 'close'>, Omit<ShowImports, 
   setHidden(hidden: boolean): void
 }
 
-export function createPackages(player: Player, subjects: { effects: OutputEffects }): Packages {
+export function createPackages(player: Player, subjects: PackageSubjects): Packages {
   const packaging = createPackaging(player)
   const { state, set } = packaging
   const { close: closeExport, ...exports } = createExports(packaging)

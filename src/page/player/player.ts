@@ -44,6 +44,7 @@ import { createStops } from './decks/stop'
 import { createImportHost } from './import-host'
 import { createAdvance } from './order/advance'
 import { createNavigation } from './order/navigation'
+import { createScheduledRun } from './order/scheduled-run'
 import { createSequences } from './order/sequence'
 import { createMonitor } from './outputs/monitor'
 import { followOutputs, reportPlayback } from './outputs/outputs'
@@ -187,6 +188,7 @@ export function createPlayer(
     createNavigation(core),
     createSequences(core),
     createAdvance(core),
+    createScheduledRun(core),
     createGroup(core),
     createMarkerLinks(core),
     createMonitor(core, monitorSettings),

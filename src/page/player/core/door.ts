@@ -105,6 +105,10 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   advanceSequential: 'command',
   advanceAfterFailure: 'command',
   cardAfterEnd: 'free',
+  isMainOutputInUse: 'free',
+  startScheduledRun: 'free',
+  cancelScheduledRun: 'free',
+  stopMainForSchedule: 'free',
   prepareSequentialStart: 'free',
   setSequentialPlay: 'command',
 

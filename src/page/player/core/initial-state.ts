@@ -39,6 +39,7 @@ export function initialState(): PlayerState {
     monitorSettingsReady: false,
     monitorOutputError: '',
     duckActive: false,
+    scheduledRun: null,
     infoNotice: null,
     errorNotice: null,
     showLocked: false,

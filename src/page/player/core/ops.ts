@@ -15,7 +15,14 @@ import type { ImportOps } from '../../media/import/import-host'
 import type { TransferSession } from '../../packages/transfer-session'
 import type { Refusal } from './guards'
 import type { Caller, Person } from './moments'
-import type { PlaybackList, PlaybackSession, SelectionRecord, SettingsTab, StandbySource } from './state'
+import type {
+  PlaybackList,
+  PlaybackSession,
+  ScheduledRun,
+  SelectionRecord,
+  SettingsTab,
+  StandbySource,
+} from './state'
 
 /** A partial card; a field that is present with `undefined` clears the card's field. */
 export type TrackPatch = Partial<Omit<AudioTrack, 'id' | 'kind'>> | Partial<Omit<Track, 'id' | 'kind'>>
@@ -248,6 +255,8 @@ export interface StopOps {
   withdrawStarts(): boolean
   stopAll(by?: Caller): void
   fadeStopAll(seconds?: number, by?: Caller): void
+  /** Everything in the hall, at once, to make room for a plan. */
+  stopMainForSchedule(): void
   /** The stop button. */
   requestStopAll(by?: Caller): void
   /** The Escape key. */
@@ -349,6 +358,15 @@ export interface AdvanceOps {
   cardAfterEnd(id: string): AudioTrack | null | undefined
 }
 
+export interface ScheduledRunOps {
+  /** Something sounds in the hall, or is about to; `exceptId` names a card whose place the caller holds. */
+  isMainOutputInUse(exceptId?: string): boolean
+  /** Stops at once what sounds in the hall, and starts the run's card. `startAllowed` is asked after every wait. */
+  startScheduledRun(run: ScheduledRun, startAllowed: () => boolean): Promise<StartOutcome>
+  /** Its card goes on, and nothing follows it. */
+  cancelScheduledRun(): void
+}
+
 export interface GroupOps {
   /** Starts the selected cards together, or those given. */
   playTrackGroup(options?: { tracks?: readonly Track[]; admission?: PlaybackLease }): Promise<void>
@@ -404,6 +422,7 @@ export interface PlayerOps
     NavigationOps,
     SequenceOps,
     AdvanceOps,
+    ScheduledRunOps,
     GroupOps,
     MarkerOps,
     MonitorOps,

@@ -1,5 +1,6 @@
 import type { MonitorSettings } from '#shared/audio/monitor-settings'
 import type { ShortcutMap } from '#shared/keyboard/shortcuts'
+import type { ScheduleSnapshot } from '#shared/schedule/targets'
 import type { Stop } from '#shared/scope'
 import type { NavigationPosition, NavigationRetry, NavigationScope } from '#shared/show/order/navigation'
 import type { CueClipboard } from '#shared/show/places/copies'
@@ -80,6 +81,9 @@ export interface PlayerState extends ImportFeedback {
   readonly monitorOutputError: string
   readonly duckActive: boolean
 
+  /** What a plan has started, as long as nobody takes over. Its card may have fallen silent. */
+  readonly scheduledRun: ScheduledRun | null
+
   // The window.
   readonly infoNotice: string | null
   readonly errorNotice: string | null
@@ -90,6 +94,15 @@ export interface PlayerState extends ImportFeedback {
   readonly projectSwitchPending: boolean
   /** What the function menu shows; null while it is closed. */
   readonly settingsTab: SettingsTab | null
+}
+
+/** Cards that a plan plays one after the other; replaced with each card. */
+export interface ScheduledRun {
+  readonly snapshot: ScheduleSnapshot
+  readonly currentId: string
+  /** 1 to 10: a plan that counts more takes its place. */
+  readonly priority: number
+  readonly title: string
 }
 
 /** A part of the function menu. */

@@ -30,6 +30,13 @@ export function createStops(core: PlayerCore): StopOps {
     state.handledEnds.clear()
   }
 
+  function leaveNavigation(): void {
+    memory.navigationAttempt = null
+    memory.navigationGeneration += 1
+    memory.selectionPreload?.()
+    memory.selectionPreload = null
+  }
+
   /** Nothing may start, go on or be resumed after this; the decks themselves are still untouched. */
   function endEverything(): void {
     ops.withdrawStarts()
@@ -38,10 +45,7 @@ export function createStops(core: PlayerCore): StopOps {
       if (primary) ops.retainSelectedProgress(primary, bus)
       endSequence(bus)
     }
-    memory.navigationAttempt = null
-    memory.navigationGeneration += 1
-    memory.selectionPreload?.()
-    memory.selectionPreload = null
+    leaveNavigation()
     memory.resumePositions.clear()
     memory.pausedPlayback.clear()
     seeks.clear()
@@ -191,6 +195,24 @@ export function createStops(core: PlayerCore): StopOps {
         endEverything()
         ops.stopSelectedDecks([...engine.decks.keys()], 'rewind', seconds, by)
         leaveTransport()
+      })
+    },
+
+    stopMainForSchedule() {
+      const isOnMain = (id: string) => {
+        const track = library.track(id)
+        const bus = engine.decks.get(id)?.outputBus ?? (track && ops.desiredOutputBus(track))
+        return bus !== 'monitor'
+      }
+      const ids = [...new Set([...engine.decks.keys(), ...memory.inspections.keys()])].filter(isOnMain)
+      store.batch(() => {
+        capacity.cancelBus('main')
+        ops.stopSelectedDecks(ids, 'rewind', 0, 'schedule')
+        leaveNavigation()
+        for (const id of ids) memory.resumePositions.delete(id)
+        ops.clearNavigationVisual()
+        ops.cancelScheduledRun()
+        ops.turnPrimary(null, 0)
       })
     },
 

@@ -7,9 +7,22 @@ import type { OutputBus } from '../../audio/decks/deck'
 import { isBusy } from '../../audio/decks/questions'
 import { type PlayerCore, primaryOf } from '../core/core'
 import { isEmptyRange } from '../core/cue-range'
-import type { AdvanceOps } from '../core/ops'
-import type { PlaybackList } from '../core/state'
+import type { AdvanceOps, StartOutcome } from '../core/ops'
+import type { PlaybackList, ScheduledRun } from '../core/state'
 import { checkAgain } from '../starting/start-check'
+import { nextOfRun } from './scheduled-run'
+
+/** What may follow a card that has ended. */
+interface Succession {
+  /** The next card that can play, out of the library as it is at this moment. */
+  next(finishedId: string, broken: ReadonlySet<string>): AudioTrack | undefined
+  /** It takes the place of everything on its bus. */
+  isExclusive(track: AudioTrack): boolean
+  announce(finishedId: string, next: AudioTrack): void
+  play(next: AudioTrack, admission: PlaybackLease): Promise<StartOutcome>
+  /** Nothing follows. */
+  end(): void
+}
 
 /** What follows when a card has reached its end by itself; the same on both buses, each for itself. */
 export function createAdvance(core: PlayerCore): AdvanceOps {
@@ -43,6 +56,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     const { stopAfterPlayingIds } = store.get()
     store.set({ stopAfterPlayingIds: stopAfterPlayingIds.filter((other) => other !== id) })
     markHandled(bus, id, generation)
+    if (runAt(id)) ops.cancelScheduledRun()
     if (!wasPrimary) return
     memory.bus[bus].queue = []
     if (bus === 'monitor') store.set({ monitorPrimaryId: null })
@@ -94,11 +108,54 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     memory.selectionAnchorId = toId
   }
 
+  const sequenceOf = (bus: OutputBus, list: PlaybackList): Succession => ({
+    next: (finishedId, broken) => findNext(bus, finishedId, list, broken),
+    isExclusive: (track) => track.solo,
+    announce(finishedId, next) {
+      if (!list.backgroundStandby) moveSelection(finishedId, next.id)
+    },
+    play: (next, admission) => ops.playCue(next, { kind: 'sequence', list, admission }),
+    end() {
+      memory.bus[bus].queue = []
+    },
+  })
+
+  const runOf = (run: ScheduledRun): Succession => {
+    const { snapshot } = run
+    const isCurrent = () => store.get().scheduledRun?.snapshot === snapshot
+    const end = () => {
+      if (isCurrent()) ops.cancelScheduledRun()
+    }
+    return {
+      next: (finishedId, broken) => (isCurrent() ? nextOfRun(core, run, finishedId, broken) : undefined),
+      isExclusive: () => true,
+      announce: () => {},
+      async play(next, admission) {
+        store.set({ scheduledRun: { ...run, currentId: next.id } })
+        const outcome = await ops.playCue(next, {
+          kind: 'automatic',
+          by: 'schedule',
+          startAllowed: isCurrent,
+          admission,
+        })
+        if (outcome === 'withdrawn') end()
+        return outcome
+      },
+      end,
+    }
+  }
+
+  /** The run of a plan that stands at this card. */
+  const runAt = (id: string) => {
+    const { scheduledRun } = store.get()
+    return scheduledRun?.currentId === id ? scheduledRun : null
+  }
+
   /** Cards whose file fails are passed over, each of them once. */
-  async function continueSequence(
+  async function goOn(
     bus: OutputBus,
     finishedId: string,
-    list: PlaybackList,
+    succession: Succession,
     broken: ReadonlySet<string> = new Set(),
   ): Promise<void> {
     const here = memory.bus[bus]
@@ -108,37 +165,39 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     let admission: PlaybackLease | null = null
     const admit = (track: AudioTrack) => {
       admission?.release()
-      admission = ops.reservePlaybackStart([track], track.solo ? [bus] : [])
+      admission = ops.reservePlaybackStart([track], succession.isExclusive(track) ? [bus] : [])
       return admission
     }
     try {
-      let next = findNext(bus, finishedId, list, broken)
+      let next = succession.next(finishedId, broken)
       while (next && ops.isRestoredResourcePending(next.id)) {
         const { id } = next
         const lease = admit(next)
         if (!lease) return
         await ops.prepareRestoredTracks([id])
         if (!lease.isCurrent(id) || !mayGoOn()) return
-        next = findNext(bus, finishedId, list, broken)
+        next = succession.next(finishedId, broken)
       }
-      if (!next) {
-        here.queue = []
-        return
-      }
-      if (!list.backgroundStandby) moveSelection(finishedId, next.id)
+      if (!next) return succession.end()
+      succession.announce(finishedId, next)
       const lease = admit(next)
       if (!lease) return
-      const outcome = await ops.playCue(next, { kind: 'sequence', list, admission: lease })
-      if (outcome === 'broken') await passOver(bus, next, list, broken)
+      const outcome = await succession.play(next, lease)
+      if (outcome === 'broken') await passOver(bus, next, succession, broken)
     } finally {
       ;(admission as PlaybackLease | null)?.release()
     }
   }
 
   /** The next round knows the card's true state: it is checked again meanwhile. */
-  function passOver(bus: OutputBus, track: AudioTrack, list: PlaybackList, broken: ReadonlySet<string>) {
+  function passOver(
+    bus: OutputBus,
+    track: AudioTrack,
+    succession: Succession,
+    broken: ReadonlySet<string> = new Set(),
+  ): Promise<void> {
     void checkAgain(core, track)
-    return continueSequence(bus, track.id, list, new Set(broken).add(track.id))
+    return goOn(bus, track.id, succession, new Set(broken).add(track.id))
   }
 
   return {
@@ -148,6 +207,8 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       const track = library.track(id)
       const project = list && library.project(list.projectId)
       if (!list || !project || !track || !isAudioTrack(track)) return undefined
+      const run = runAt(id)
+      if (run) return nextOfRun(core, run, id, new Set()) ?? null
       const standby = othersPlay(bus, id) ? null : standbyAfter(project, track, false)
       if (standby && ops.desiredOutputBus(standby) === bus) return standby
       if (!sequenceContains(project, id, list.sequenceCategoryId)) return undefined
@@ -160,8 +221,12 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       const track = library.track(id)
       const project = list && library.project(list.projectId)
       if (!wasPrimary || !project || list.markerInsertion || !track || !isAudioTrack(track)) return
-      const inSequence = sequenceContains(project, id, list.sequenceCategoryId)
-      if (inSequence && !othersPlay(bus, id)) await passOver(bus, track, list, new Set())
+      if (othersPlay(bus, id)) return
+      const run = runAt(id)
+      if (run) await passOver(bus, track, runOf(run))
+      else if (sequenceContains(project, id, list.sequenceCategoryId)) {
+        await passOver(bus, track, sequenceOf(bus, list))
+      }
     },
 
     async advanceSequential(id, generation, wasMainPrimary) {
@@ -173,13 +238,18 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
         return
       }
       if (list?.markerInsertion || !wasPrimary || !markHandled(bus, id, generation)) return
-      if (othersPlay(bus, id)) return
+      const run = runAt(id)
+      if (othersPlay(bus, id)) {
+        if (run) ops.cancelScheduledRun()
+        return
+      }
+      if (run) return goOn(bus, id, runOf(run))
       if (bus === 'monitor') store.set({ monitorPrimaryId: null })
       const finished = library.track(id)
       const project = list && library.project(list.projectId)
       if (!list || !finished || !isAudioTrack(finished) || !project?.tracks.includes(finished)) return
       if (jumpToStandby(bus, finished, generation, list)) return
-      if (sequenceContains(project, id, list.sequenceCategoryId)) await continueSequence(bus, id, list)
+      if (sequenceContains(project, id, list.sequenceCategoryId)) await goOn(bus, id, sequenceOf(bus, list))
     },
   }
 }

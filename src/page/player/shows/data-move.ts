@@ -19,7 +19,11 @@ export function followDataMove(core: PlayerCore, moving: ReturnType<typeof creat
   const busy = () => [...engine.decks.values()].some((deck) => deck.pending || deck.playRequested)
   guards.add(
     {
-      start: (_track, phase) => (moving.get() && phase !== 'sounding' ? {} : null),
+      start(_track, phase, by) {
+        if (!moving.get() || phase === 'sounding') return null
+        // A plan has nobody in front of it, and writes down why it didn't start.
+        return by === 'schedule' ? { message: REFUSED } : {}
+      },
       remote: (action, from) => (moving.get() ? refuse(action, from) : null),
       close: () => (moving.get() && busy() ? REFUSED : null),
     },

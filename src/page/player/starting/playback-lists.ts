@@ -84,12 +84,12 @@ export function tidyAfterCards(core: PlayerCore): void {
 /** The cards that will probably start next are checked before anybody asks for them. */
 export function checkAhead({ store, memory, library, ops }: PlayerCore): void {
   const look = () => {
-    const { playingIds, restore } = store.get()
+    const { playingIds, restore, scheduledRun: run } = store.get()
     if (restore !== 'done') return
     const next = new Set<string>()
-    for (const bus of BUSES) {
-      const { queue } = memory.bus[bus]
-      const at = queue.indexOf(primaryOf(store.get(), bus) ?? '')
+    const rows = BUSES.map((bus) => [memory.bus[bus].queue, primaryOf(store.get(), bus)] as const)
+    for (const [queue, id] of [...rows, [run?.snapshot.trackIds ?? [], run?.currentId] as const]) {
+      const at = queue.indexOf(id ?? '')
       if (at < 0) continue
       for (let step = 1; step <= Math.min(2, queue.length - 1); step++) {
         next.add(queue[(at + step) % queue.length]!)
