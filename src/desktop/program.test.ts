@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { readStartArguments } from '#shared/bridge/start-arguments'
 import { preventable } from './host/events'
-import { createFakeHost, type FakeHost } from './host/fake'
-import type { HostInfo, HostWindow } from './host/host'
+import { createFakeHost, type FakeHost, type HostFacts } from './host/fake'
+import type { HostWindow } from './host/host'
 import { startPlayer } from './program'
 import { temporaryFolder } from './testing/folder'
 
@@ -33,7 +33,7 @@ afterEach(async () => {
   process.exitCode = undefined
 })
 
-async function start(facts: Partial<HostInfo> = {}, prepare = (_fake: FakeHost) => {}): Promise<FakeHost> {
+async function start(facts: HostFacts = {}, prepare = (_fake: FakeHost) => {}): Promise<FakeHost> {
   const fake = createFakeHost(facts)
   running.push(fake)
   prepare(fake)
@@ -130,6 +130,23 @@ test.each([
   })
   expect(called(fake, 'error')).toEqual([])
   expect(called(fake, 'quit')).toHaveLength(1)
+})
+
+test('a closed player ends and can be opened again, on macOS too; it stays only where an icon calls it back', async () => {
+  const close = (fake: FakeHost) => {
+    fake.windows.at(-1)?.destroy()
+    fake.app.emit('allWindowsClosed')
+  }
+  const first = await start({ platform: 'darwin' })
+  close(first)
+  expect(called(first, 'quit')).toHaveLength(1)
+  first.app.emit('willQuit', preventable())
+
+  const stays = await start({ platform: 'darwin', features: { callsBack: true } })
+  close(stays)
+  expect(called(stays, 'quit')).toEqual([])
+  stays.app.emit('activate')
+  await vi.waitFor(() => expect(stays.windows[1]?.visible).toBe(true))
 })
 
 test('a first page that does not load ends the start, and closing that window ends the program', async () => {

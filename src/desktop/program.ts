@@ -157,7 +157,7 @@ async function run(context: DesktopContext): Promise<void> {
   )
   let starting = true
   host.app.on('allWindowsClosed', () => {
-    if (host.info.platform !== 'darwin' && !starting) host.app.quit()
+    if (!host.info.features.callsBack && !starting) host.app.quit()
   })
 
   const fail = (error: unknown, blankWindow?: HostWindow | null) => {

@@ -17,8 +17,10 @@ import type {
   WindowOptions,
 } from './host'
 
+export type HostFacts = Partial<Omit<HostInfo, 'features'>> & { features?: Partial<HostInfo['features']> }
+
 /** A window host without a desktop: it records what it is told and does what a test says. */
-export function createFakeHost(facts: Partial<HostInfo> = {}) {
+export function createFakeHost(facts: HostFacts = {}) {
   return new FakeHost(facts)
 }
 
@@ -46,7 +48,7 @@ export class FakeHost {
   #handlers = new Map<string, (asker: Asker, ...args: unknown[]) => unknown>()
   #listeners = new Map<string, (asker: Asker, ...args: unknown[]) => void>()
 
-  constructor(facts: Partial<HostInfo>) {
+  constructor({ features, ...facts }: HostFacts) {
     const record =
       (name: string) =>
       (...args: unknown[]) => {
@@ -69,7 +71,7 @@ export class FakeHost {
         applicationFolder: '/app',
         resourcesFolder: '/app/resources',
         executable: '/app/player',
-        features: { titleBar: false, menu: false },
+        features: { titleBar: false, menu: false, callsBack: false, choosesBoth: false, ...features },
         ...facts,
       },
       path: (kind) => `/home/operator/${kind}`,

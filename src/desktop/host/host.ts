@@ -54,6 +54,10 @@ export interface HostInfo {
     readonly titleBar: boolean
     /** Can show a native application menu. */
     readonly menu: boolean
+    /** Has an icon that calls back a program without windows (`activate`); otherwise nobody could. */
+    readonly callsBack: boolean
+    /** Has one dialog for files and folders together. */
+    readonly choosesBoth: boolean
   }
 }
 

@@ -13,8 +13,9 @@ test.each([
   expect(avoidMacWindowButtons(x, y, width, height, page)).toEqual(place)
 })
 
-test('the corner follows the zoom of the page, and exists on macOS only', () => {
+test('the corner follows the zoom of the page, and exists only where macOS lays buttons over it', () => {
   const zoomed = { ...page, innerWidth: 720, innerHeight: 450 }
   expect(avoidMacWindowButtons(10, 10, 100, 100, zoomed)).toEqual({ x: 10, y: 21 })
   expect(avoidMacWindowButtons(10, 10, 300, 200, { ...page, platform: 'win32' })).toEqual({ x: 10, y: 10 })
+  expect(avoidMacWindowButtons(10, 10, 300, 200, { ...page, caption: 'system' })).toEqual({ x: 10, y: 10 })
 })

@@ -4,6 +4,8 @@ import { byClass, CLASS } from '../marks'
 
 interface PageWindow {
   platform?: string
+  /** Who draws the title bar: "system" or the page. */
+  caption?: string | undefined
   innerWidth: number
   innerHeight: number
   outerWidth: number
@@ -11,6 +13,7 @@ interface PageWindow {
 
 const pageWindow = (): PageWindow => ({
   platform: window.ombrixDesktop?.platform,
+  caption: document.documentElement.dataset.caption,
   innerWidth: window.innerWidth,
   innerHeight: window.innerHeight,
   outerWidth: window.outerWidth,
@@ -25,9 +28,9 @@ export function avoidMacWindowButtons(
   y: number,
   width: number,
   height: number,
-  { platform, innerWidth, innerHeight, outerWidth }: PageWindow = pageWindow(),
+  { platform, caption, innerWidth, innerHeight, outerWidth }: PageWindow = pageWindow(),
 ): { x: number; y: number } {
-  if (platform !== 'darwin') return { x, y }
+  if (platform !== 'darwin' || caption === 'system') return { x, y }
   const scale = outerWidth > 0 ? innerWidth / outerWidth : 1
   const right = Math.ceil(BUTTONS.right * scale)
   const bottom = Math.ceil(BUTTONS.bottom * scale)

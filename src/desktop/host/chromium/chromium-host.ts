@@ -146,7 +146,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
       applicationFolder,
       resourcesFolder: join(applicationFolder, 'resources'),
       executable: process.execPath,
-      features: { titleBar: false, menu: false },
+      features: { titleBar: false, menu: false, callsBack: false, choosesBoth: false },
     },
     path: userPath,
     app: {

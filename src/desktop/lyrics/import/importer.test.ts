@@ -193,9 +193,9 @@ test('a picker that closes while it reads gets nothing, and nobody reads meanwhi
   expect(namesOf(await other.read(folder)).sort()).toEqual(['a.lrc', 'b.lrc'])
 })
 
-test('macOS chooses files and folders in the system’s own dialog', async () => {
+test('files and folders are chosen in the system’s own dialog where it has one for both', async () => {
   await put({ 'a.lrc': song(), 'b/c.lrc': song('c') })
-  const { fake, importer } = create({}, { platform: 'darwin' })
+  const { fake, importer } = create({}, { features: { choosesBoth: true } })
   expect(await importer.begin(WINDOW)).toMatchObject({ mode: 'native', canceled: true })
   fake.choices.push([join(folder, 'a.lrc'), join(folder, 'b')])
   const result = (await importer.begin(WINDOW)) as LyricsImportResult

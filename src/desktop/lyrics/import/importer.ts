@@ -67,7 +67,7 @@ export class LyricsImporter {
     try {
       const session = this.#sessions.open(owner)
       try {
-        return this.#host.info.platform === 'darwin'
+        return this.#host.info.features.choosesBoth
           ? await this.#choose(window, session)
           : await this.#browse(owner, session)
       } catch (error) {

@@ -113,10 +113,10 @@ export function importOperations(context: Context): Operations {
   }
 }
 
-/** Only macOS has one dialog for files and folders; elsewhere a small menu, which makes no sound, asks first. */
+/** Without one dialog for files and folders, a small menu, which makes no sound, asks first. */
 async function pickFiles({ host, importLocations }: Context, parent: HostWindow): Promise<string[]> {
   let kind: 'both' | 'files' | 'folders' = 'both'
-  if (host.info.platform !== 'darwin') {
+  if (!host.info.features.choosesBoth) {
     const choice = await host.dialogs.choose(parent, [t('选择音乐文件'), t('选择文件夹'), null, t('取消')])
     if ((choice !== 0 && choice !== 1) || parent.destroyed) return []
     kind = choice === 0 ? 'files' : 'folders'
