@@ -1,7 +1,9 @@
+import { spawn } from 'node:child_process'
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
+import { findProgram } from '../../src/desktop/system/find-program.mjs'
 import type * as ProWindows from '../../src/page/windows/pro-window'
 import { lendModule } from '../harness/page-module'
 import { PlayerApp } from '../harness/player-app'
@@ -164,6 +166,31 @@ test('when the browser dies, a new window says so and the program can still be l
   await app.press('Shift')
   await app.quit()
   expect(app.process.child.exitCode).toBe(0)
+})
+
+test('a link that the system hands to the player opens in the operator’s own browser, also during a question', async () => {
+  const tools = await mkdtemp(join(tmpdir(), 'tools-'))
+  const browser = join(tools, 'chromium')
+  const real = findProgram('browser')!
+  // Without the player's profile it stands for the operator's own.
+  const own = `case "$*" in *--user-data-dir=*) exec ${real} "$@";; *) echo "$@" >> "$0.links";; esac`
+  await writeFile(browser, `#!/bin/sh\n${own}\n`, { mode: 0o755 })
+  app = await PlayerApp.open({ environment: { OMBRIX_BROWSER: browser } })
+  const links = ['https://example.com/a?b=c#d', 'http://example.com/']
+  const open = (address: string) =>
+    spawn(real, [`--user-data-dir=${join(app.folder, 'browser')}`, '--no-sandbox', address], {
+      env: { ...process.env, ...app.environment },
+      stdio: 'ignore',
+    })
+  open(links[0]!)
+  await untilFile(`${browser}.links`)
+  open(links[1]!)
+  await app.closeWindow()
+  await app.answer('确认退出', '#cancel')
+  const handedOn = async () => (await readFile(`${browser}.links`, 'utf8')).trim().split('\n')
+  await expect.poll(handedOn).toEqual(links)
+  expect(app.pages).toHaveLength(1)
+  await rm(tools, { recursive: true })
 })
 
 test('after a link that leads out of the program, the window still asks before it closes', async () => {

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { Emitter } from '../../events'
 import { browserFlags } from './browser-flags'
@@ -56,7 +57,9 @@ export class Browser {
   #settings: BrowserSettings
   #running: Running | null = null
   #opening: Promise<unknown> = Promise.resolve()
-  #expected: ((page: PageTarget) => void) | null = null
+  #expected: { address: string; take: (page: PageTarget) => void } | null = null
+  /** Where the player's own pages come from. */
+  readonly #origins = new Set<string>()
   /** Pages that were told to close and may still be there. */
   readonly #leaving = new Set<string>()
 
@@ -66,7 +69,7 @@ export class Browser {
     this.on = this.#events.on
   }
 
-  /** Opens one window after the other, so that each new page is known to be the one asked for. */
+  /** Opens one window after the other. */
   open(address: string, look: FirstLook): Promise<PageTarget> {
     const page = this.#opening.then(() => this.#open(address, look))
     this.#opening = page.catch(() => {})
@@ -117,8 +120,10 @@ export class Browser {
     const scheme = this.#settings.scheme()
     const profile = this.#settings.profile()
     if (!this.#running) await profileReleased(profile)
-    const opened = new Promise<PageTarget>((resolve) => {
-      this.#expected = resolve
+    const { href, origin } = new URL(address)
+    this.#origins.add(origin)
+    const opened = new Promise<PageTarget>((take) => {
+      this.#expected = { address: href, take }
     })
     const themeFolder = isSnap(executable) ? null : join(profile, 'toolkit')
     const process = startBrowserProcess(
@@ -141,11 +146,35 @@ export class Browser {
     throw new Error(`The browser ${executable} opened no window. ${outcome?.words ?? ''}`.trim())
   }
 
+  /**
+   * macOS hands a link from mail to any browser of the kind that the operator uses, the player's too. Started without
+   * our profile, the same program shows it among the operator's own pages.
+   */
+  #turnAway(page: PageTarget, address: string): void {
+    this.refusePage(page)
+    const { protocol, origin } = new URL(address)
+    if (!['http:', 'https:'].includes(protocol) || this.#origins.has(origin)) return
+    const { executable, report } = this.#settings
+    spawn(executable(), [address], { detached: true, stdio: 'ignore' })
+      .once('error', (error) => report('A link could not be handed on', error))
+      .unref()
+  }
+
   #adopt(process: BrowserProcess): BrowserProcess {
     const connection = new Connection(process.input, process.output, this.#settings.report)
     const running: Running = { process, connection, pages: new Set() }
     this.#running = running
     const { browser } = connection
+    /** On macOS a page can come before its address. */
+    const nameless = new Map<string, PageTarget>()
+    const sort = (page: PageTarget, address: string) => {
+      if (address === '') return void nameless.set(page.id, page)
+      nameless.delete(page.id)
+      if (this.#expected?.address !== address) return this.#turnAway(page, address)
+      running.pages.add(page.id)
+      this.#expected.take(page)
+      this.#expected = null
+    }
 
     browser.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
       const id = targetInfo.targetId
@@ -156,16 +185,19 @@ export class Browser {
         worker: (worker: string) => connection.session(worker),
       }
       const opener = targetInfo.openerId
-      if (!opener && !this.#expected) return this.refusePage(page)
+      if (!opener) return sort(page, targetInfo.url)
       running.pages.add(id)
-      if (opener) return this.#events.emit('popup', { page, opener })
-      this.#expected?.(page)
-      this.#expected = null
+      this.#events.emit('popup', { page, opener })
     })
-    browser.on('Target.detachedFromTarget', ({ sessionId, targetId }) => {
-      if (targetId) this.#leaving.delete(targetId)
+    browser.on('Target.targetInfoChanged', ({ targetInfo }) => {
+      const page = nameless.get(targetInfo.targetId)
+      if (page) sort(page, targetInfo.url)
+    })
+    browser.on('Target.detachedFromTarget', ({ sessionId, targetId = '' }) => {
+      this.#leaving.delete(targetId)
+      nameless.delete(targetId)
       connection.forget(connection.session(sessionId))
-      if (targetId && running.pages.delete(targetId)) this.#events.emit('pageEnded', targetId)
+      if (running.pages.delete(targetId)) this.#events.emit('pageEnded', targetId)
     })
     browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
       this.#events.emit('pageCrashed', { id: targetId, status, code: errorCode }),
