@@ -94,12 +94,16 @@ export class Power implements HostPower {
     this.#watcher = watcher
   }
 
-  /** Elsewhere both are noticed afterwards, by the gap that sleeping leaves between two ticks. */
+  /**
+   * Elsewhere both are noticed afterwards, by the gap that sleeping leaves between two ticks. The clock that nobody sets
+   * goes on there while the computer sleeps.
+   */
   #watchClock(): void {
-    let last = Date.now()
+    let last = performance.now()
     this.#timer = setInterval(() => {
-      const gap = Date.now() - last - TICK_MS
-      last = Date.now()
+      const now = performance.now()
+      const gap = now - last - TICK_MS
+      last = now
       if (gap < SLEPT_MS) return
       this.#events.emit('suspend')
       this.#events.emit('resume')
