@@ -1,4 +1,4 @@
-import './theme/tokens.css'
+import '../shared/theme/tokens.css'
 import './theme/ground.css'
 // Of the splash and what it consists of.
 import './shell/startup-splash.css'

@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client'
-import '../theme/tokens.css'
+import '../../shared/theme/tokens.css'
 import '../theme/ground.css'
 import { installIcons } from '../controls/icon'
 import { RootLayout } from '../shell/root-layout'

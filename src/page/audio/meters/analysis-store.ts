@@ -1,6 +1,7 @@
+import { METER_FLOOR_DB } from '#shared/audio/meter-scale'
 import type { Stop } from '#shared/scope'
 import { attempt } from '../graph'
-import { METER_FLOOR_DB, measureMeter } from './levels'
+import { measureMeter } from './levels'
 import {
   combineSpectrum,
   SPECTRUM_BANDS,

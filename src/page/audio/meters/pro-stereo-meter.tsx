@@ -1,5 +1,6 @@
 import { memo, useLayoutEffect, useRef } from 'react'
 import './pro-stereo-meter.css'
+import { METER_FLOOR_DB, meterDisplayLevel } from '#shared/audio/meter-scale'
 import { Scope, type Stop } from '#shared/scope'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
@@ -8,7 +9,6 @@ import { written } from '../../written'
 import type { AudioEngine } from '../engine'
 import type { MeterFrame, OutputSpectrumStore } from './analysis-store'
 import { CHANNELS, type Channel, lampText } from './channels'
-import { METER_FLOOR_DB, meterDisplayLevel } from './levels'
 import { MonitorOverloadIndicator } from './overload-lamp'
 
 const HIGHEST_DB = 6

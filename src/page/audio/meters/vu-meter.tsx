@@ -1,12 +1,12 @@
 import { memo, type RefObject, useLayoutEffect, useRef } from 'react'
 import './vu-meter.css'
+import { meterDisplayLevel } from '#shared/audio/meter-scale'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { useWindowVisible } from '../../windows/window-visibility'
 import type { AudioEngine } from '../engine'
 import { CHANNELS, lampText } from './channels'
-import { meterDisplayLevel } from './levels'
 import { MonitorOverloadIndicator, type StereoLamps } from './overload-lamp'
 
 const SEGMENTS = 20

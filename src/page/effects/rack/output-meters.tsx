@@ -1,7 +1,7 @@
 import './output-meters.css'
+import { METER_FLOOR_DB } from '#shared/audio/meter-scale'
 import type { Observable } from '#shared/observable'
 import { CHANNELS } from '../../audio/meters/channels'
-import { METER_FLOOR_DB } from '../../audio/meters/levels'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { levelDb, levelLabel } from './curves'

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
 import { UI_THEMES } from '#shared/preferences/ui-theme'
 import { windowAppearance } from '../../desktop/preferences/window-appearance'
-import { EQ_BANDS } from '../effects/rack/curves'
+import { EQ_BANDS } from '../../page/effects/rack/curves'
 
 const css = readFileSync(new URL('tokens.css', import.meta.url), 'utf8')
 
