@@ -38,7 +38,7 @@ export function createProgram(host: PlayerHost) {
   recordCommands(player)
   const lyrics = createLyrics(player)
   const stage = createStage(player, { letPhonesIn: () => remote.letIn() })
-  const remote: Remote = createRemote(player, { stage, lyrics })
+  const remote: Remote = createRemote(player, { stage, lyrics, effects })
   return {
     monitorSettings,
     editing: createEditingViews(player, editing),

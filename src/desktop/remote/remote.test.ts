@@ -155,7 +155,7 @@ test('a new link ends every old one, also for what is on its way', async () => {
 test('the links of an earlier run are valid again, at the same port or not at all', async () => {
   const first = await open()
   await first.remote.stop()
-  expect(first.remote.status()).toMatchObject({ running: false, lanUrls: [], internetStatus: 'off' })
+  expect(first.remote.status()).toMatchObject({ running: false, lanUrls: [] })
   const credentials = first.saved[0]!
   expect(credentials.port).toBeGreaterThanOrEqual(20_000)
 

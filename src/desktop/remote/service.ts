@@ -19,6 +19,8 @@ const CONNECTED_FOR_MS = 5000
 const WATCHING_FOR_MS = 3000
 const INTERACTING_FOR_MS = 2000
 
+const NO_SERVICE = '此版本未设置互联网遥控服务。'
+
 export interface ProRemoteOptions {
   readPages(): Promise<Pages>
   saveCredentials(credentials: RemoteCredentials): Promise<void>
@@ -106,6 +108,7 @@ export class ProRemote {
     const entrance = this.#entrance
     entrance?.network.refresh()
     const relay = this.#relay
+    const failure = this.#options.service === null ? NO_SERVICE : this.#relayFailure
     const links = (page: string, power: Power) => {
       const key = `${page}#token=${entrance ? this.#token(power) : ''}`
       return {
@@ -121,8 +124,8 @@ export class ProRemote {
       running: entrance !== null,
       lanUrls: remote.lan,
       publicUrl: remote.public,
-      internetStatus: relay?.status ?? (this.#relayFailure ? 'error' : 'off'),
-      error: relay?.error ?? this.#relayFailure,
+      internetStatus: relay?.status ?? (failure ? 'error' : 'off'),
+      error: relay?.error ?? failure,
       lanClientConnected: entrance !== null && this.#now() - entrance.lastPhoneAt < CONNECTED_FOR_MS,
     }
   }
@@ -183,8 +186,9 @@ export class ProRemote {
     const limits = { requestTimeout: 10_000, headersTimeout: 10_000, keepAliveTimeout: 1500 }
     const http = createServer({ ...limits, connectionsCheckingInterval: 2000 })
     http.maxHeadersCount = 30
-    let own: Entrance | null = null
-    http.on('request', phoneApi(this.#deskFor(pages, () => (this.#entrance === own ? own : null))))
+    let entrance: Entrance | null = null
+    const ifOpen = () => (this.#entrance === entrance ? entrance : null)
+    http.on('request', phoneApi(this.#deskFor(pages, ifOpen)))
     const server = await openPhonePort(http, this.#credentials?.port ?? null)
     try {
       await this.#adopt({ ...this.#keysFor(internet, renew), port: server.port })
@@ -195,11 +199,10 @@ export class ProRemote {
     const network = new ProRemoteNetwork({
       ...this.#options.network,
       onChange: (addresses) => {
-        entrance.origins = addresses.map((address) => `http://${address}:${server.port}`)
+        if (entrance) entrance.origins = addresses.map((address) => `http://${address}:${server.port}`)
       },
     })
-    const entrance: Entrance = { server, network, origins: [], lastPhoneAt: Number.NEGATIVE_INFINITY }
-    own = entrance
+    entrance = { server, network, origins: [], lastPhoneAt: Number.NEGATIVE_INFINITY }
     this.#entrance = entrance
     network.start()
   }
@@ -254,8 +257,8 @@ export class ProRemote {
     this.#relay = null
     this.#relayFailure = ''
     const { service } = this.#options
+    if (service === null) return
     try {
-      if (service === null) throw new Error('此版本未设置互联网遥控服务。')
       this.#relay = new RelayClient(service, {
         published: this.#published,
         roomSecret: this.#credentials?.relaySecret ?? '',

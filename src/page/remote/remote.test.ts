@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
-import type { PublishedState, RemoteAction, RemoteStatus } from '#shared/remote/records'
+import type { PhoneMonitorSnapshot, PublishedState, RemoteAction, RemoteStatus } from '#shared/remote/records'
 import { note } from '#shared/testing/cards'
 import { lyrics } from '#shared/testing/lyrics'
 import { createTestDesktop } from '../testing/desktop'
 import { go, testLibrary, testShow } from '../testing/player'
+import { phoneWaveform } from './display/phone-waveform'
 
 const OPEN = { running: true, lanUrls: ['http://10.0.0.2:20000/#token=t'] } as unknown as RemoteStatus
 
@@ -47,7 +48,12 @@ async function open() {
     for (let step = 0; step < 40 && acknowledged.length === before; step += 1) await player.advance(0.05)
     return (acknowledged.at(-1) as { message?: string }).message
   }
-  return { player, desktop, pushes, publishState, send }
+  /** What phones are shown now. */
+  async function shown(): Promise<PublishedState> {
+    await player.remote.start(false)
+    return pushes.at(-1)!
+  }
+  return { player, desktop, pushes, publishState, send, shown }
 }
 
 test('phones see the show in its order, and afterwards only what changed', async () => {
@@ -135,9 +141,9 @@ test('a phone edits a text, sends a notice and switches the show', async () => {
 })
 
 test('what is forbidden is told to phones before they try, and refused in the same words', async () => {
-  const { player, send } = await open()
+  const { player, send, shown } = await open()
   await player.ops.toggleShowLock()
-  expect(player.remote.readTransport()).toMatchObject({ canEditTextCues: false, canSendNotice: true })
+  expect(await shown()).toMatchObject({ canEditTextCues: false, canSendNotice: true })
   expect(
     await send({ type: 'editTextCue', projectId: 'show', trackId: 'words', text: '', baseText: 'Old' }),
   ).toBe('当前状态不允许编辑文字卡，请在电脑上解锁或退出跟随')
@@ -145,7 +151,7 @@ test('what is forbidden is told to phones before they try, and refused in the sa
   expect(await send({ type: 'project', projectId: 'other' })).toBe('演出锁已开启，解锁后才能切换演出项目')
 
   player.guards.add({ remote: (action) => (action.startsWith('stop') ? null : { message: 'not now' }) })
-  expect(player.remote.readTransport()).toMatchObject({
+  expect(await shown()).toMatchObject({
     canSendNotice: false,
     navigation: { next: { state: 'blocked' } },
   })
@@ -167,4 +173,42 @@ test('a cue to the assistants lets phones in', async () => {
   await player.advance(0.1)
   expect(player.remote.state.get().status.running).toBe(true)
   expect(player.store.get().infoNotice).toBe('台助提示已准备，正在开启扫码连接')
+})
+
+test('the stage display gets pictures while a phone watches, each lyric once', async () => {
+  const { player, desktop } = await open()
+  const frames: PhoneMonitorSnapshot[] = []
+  let ok = false
+  desktop.answer({ 'ombrixProRemote.publishMonitor': (frame) => ({ ok: ok && frames.push(frame) > 0 }) })
+  player.lyrics.followHost({ lyricsEnabled: true })
+  await player.open('a')
+  await player.advance(1)
+  desktop.emit('ombrixProRemote.onMonitorInterest', { active: true })
+  await player.advance(0.3)
+  ok = true
+  await player.advance(1)
+  const [first, ...others] = frames
+  expect(first).toMatchObject({
+    ...{ trackId: 'a', title: 'a', isPlaying: true, nextTitle: 'b', format: 'WAV' },
+    ...{ lyrics: { id: lyrics('a').id }, duration: 180, outPoint: 180 },
+  })
+  expect(first!.waveform).toHaveLength(384)
+  expect(others.length).toBeGreaterThan(5)
+  expect(others.some((frame) => 'lyrics' in frame)).toBe(false)
+  expect(player.engine.analysis.stats()).toMatchObject({ active: 1, meterActive: 1 })
+  desktop.emit('ombrixProRemote.onMonitorInterest', { active: false })
+  const count = frames.length
+  await player.advance(1)
+  expect(frames).toHaveLength(count)
+  expect(player.engine.analysis.stats()).toMatchObject({ subscribers: 0, meterSubscribers: 0 })
+})
+
+test.each([
+  [
+    [0.1, 0.20004, Number.NaN, 2],
+    [0.1, 0.2, 0, 1],
+  ],
+  [Array.from({ length: 768 }, (_, at) => (at % 2) / 2), new Array(384).fill(0.5)],
+])('a phone draws the loudest of each stretch', (waveform, values) => {
+  expect(phoneWaveform({ waveform })).toEqual(values)
 })

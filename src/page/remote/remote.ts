@@ -1,12 +1,13 @@
 import { type Observable, observable } from '#shared/observable'
-import type { RemoteState, RemoteStatus } from '#shared/remote/records'
+import type { RemoteStatus } from '#shared/remote/records'
 import type { Stop } from '#shared/scope'
 import { failureText } from '#shared/text/failure-text'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import type { Player } from '../player/player'
 import { createRemoteActions } from './actions'
+import { createPhoneDisplay, type Displayed } from './display/watching'
 import { createPublishing } from './publishing'
-import { createStateReader, type ShownToPhones } from './state'
+import { createStateReader, createTransportReader, type ShownToPhones, type Transport } from './state'
 
 const STATUS_EVERY_MS = 1500
 
@@ -36,17 +37,19 @@ export interface Remote {
   stop(): Promise<void>
   /** Lets phones of the local network in; false when they are in already, or about to be. */
   letIn(): boolean
-  /** The player as phones see it, at this moment. */
-  readTransport(): RemoteState
+  /** What plays at this moment, as phones see it. */
+  readTransport(): Transport
 }
 
 /** Phones that steer the show: the desktop half lets them in, and this half shows them the player and obeys. */
-export function createRemote(player: Player, shown: ShownToPhones): Remote {
+export function createRemote(player: Player, shown: ShownToPhones & Displayed): Remote {
   const { desktop, env, scope } = player
   const bridge = desktop?.ombrixProRemote
   const state = observable<RemoteControl>({ status: OFF, busy: false, error: '' })
-  const readTransport = createStateReader(player, shown)
-  const publishing = createPublishing(env, readTransport, async (news) => bridge?.publishState(news))
+  const readTransport = createTransportReader(player)
+  const publishing = createPublishing(env, createStateReader(player, shown, readTransport), async (news) =>
+    bridge?.publishState(news),
+  )
   const act = createRemoteActions(player, shown.stage)
 
   function take(status: RemoteStatus): void {
@@ -89,7 +92,9 @@ export function createRemote(player: Player, shown: ShownToPhones): Remote {
         () => {},
       )
     }
+    const setWatched = createPhoneDisplay(player, shown, readTransport, service.publishMonitor)
     scope.add(service.onInteraction(({ active }) => publishing.setClosely(active)))
+    scope.add(service.onMonitorInterest(({ active }) => setWatched(active)))
     scope.add(
       service.onAction(async (action) => {
         recordPlaybackDiagnostic('input.action', { source: 'remote', reason: action.type })

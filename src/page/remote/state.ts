@@ -16,9 +16,36 @@ export interface ShownToPhones {
   readonly lyrics: Pick<Lyrics, 'lyricsEnabled'>
 }
 
+export type Transport = Pick<
+  RemoteState,
+  'playingTrackId' | 'playingName' | 'isPlaying' | 'position' | 'duration' | 'rate' | 'volume'
+>
+
+/** What moves by itself. */
+export const createTransportReader =
+  ({ store, library, ops }: Player) =>
+  (): Transport => {
+    const { playingId, volume } = store.get()
+    const playing = library.track(playingId)
+    const session = ops.readPlaybackSession(playingId)
+    return {
+      playingTrackId: playing?.id ?? '',
+      playingName: playing ? cueLabel(playing) : '',
+      isPlaying: session?.sounding ?? false,
+      position: session?.position ?? 0,
+      duration: playing?.duration ?? 0,
+      rate: safePlaybackRate(playing?.playbackRate),
+      volume: volume / 100,
+    }
+  }
+
 /** Reads the player as phones see it. What changes only with the library stays the same objects until then. */
-export function createStateReader(player: Player, { stage, lyrics }: ShownToPhones): () => RemoteState {
-  const { env, store, library, derived, guards, ops } = player
+export function createStateReader(
+  player: Player,
+  { stage, lyrics }: ShownToPhones,
+  readTransport: () => Transport,
+): () => RemoteState {
+  const { env, store, library, derived, guards } = player
   const lists = createRemoteLists(player)
   let textCards: readonly Track[] = []
   const textCues = memo(() => {
@@ -28,17 +55,15 @@ export function createStateReader(player: Player, { stage, lyrics }: ShownToPhon
   }, remoteTextCues)
 
   return () => {
-    const { playingId, showLocked, volume } = store.get()
+    const { playingId, showLocked } = store.get()
     const { locale } = env.preferences.get()
     const show = library.activeProject()
     const { selected } = derived.readSelection()
-    const playing = library.track(playingId)
-    const session = ops.readPlaybackSession(playingId)
     const lyricsEnabled = lyrics.lyricsEnabled()
     return {
       locale,
       lyricsEnabled,
-      lyrics: (lyricsEnabled && playing?.lyrics) || null,
+      lyrics: (lyricsEnabled && library.track(playingId)?.lyrics) || null,
       navigation: remoteNavigationPreview(player),
       sampledAt: env.wallClock(),
       stageAssistant: stage.assistant.state.get(),
@@ -52,13 +77,7 @@ export function createStateReader(player: Player, { stage, lyrics }: ShownToPhon
       ...lists(),
       textCues: textCues(),
       selectedTrackId: selected && isAudioTrack(selected) ? selected.id : '',
-      playingTrackId: playing?.id ?? '',
-      playingName: playing ? cueLabel(playing) : '',
-      isPlaying: session?.sounding ?? false,
-      position: session?.position ?? 0,
-      duration: playing?.duration ?? 0,
-      rate: safePlaybackRate(playing?.playbackRate),
-      volume: volume / 100,
+      ...readTransport(),
     }
   }
 }

@@ -16,6 +16,7 @@ interface BoardHeaderProps {
   cueWaits: boolean
   fullScreen: boolean
   menu: RefObject<HTMLButtonElement | null>
+  link: RefObject<HTMLButtonElement | null>
   open: OpenSurface
   onOpen: (surface: OpenSurface) => void
   onFullScreen: () => void
@@ -24,7 +25,7 @@ interface BoardHeaderProps {
 /** The quietest part of a board: who it is, and what can be chosen. */
 export function BoardHeader(props: BoardHeaderProps) {
   const { number, snapshot, choices, choose, showsLyrics, noticeShown, cueWaits } = props
-  const { fullScreen, menu, open, onOpen, onFullScreen } = props
+  const { fullScreen, menu, link, open, onOpen, onFullScreen } = props
   /** Whatever is pressed here, the display menu closes. */
   const press = (patch: Partial<BoardChoices>) => {
     choose(patch)
@@ -65,6 +66,16 @@ export function BoardHeader(props: BoardHeaderProps) {
         onClick={() => onOpen('programs')}
       >
         {t('节目单')}
+      </Button>
+      <Button
+        ref={link}
+        look="quiet"
+        dense
+        aria-haspopup="dialog"
+        aria-expanded={open === 'link'}
+        onClick={() => onOpen(open === 'link' ? null : 'link')}
+      >
+        {t('扫码查看看板')}
       </Button>
       <Button
         ref={menu}

@@ -56,6 +56,7 @@ export function MonitorView({ view, snapshot, monitorNumber }: MonitorViewProps)
   const [open, setOpen] = useState<OpenSurface>(null)
   const board = useRef<HTMLDivElement>(null)
   const menu = useRef<HTMLButtonElement>(null)
+  const link = useRef<HTMLButtonElement>(null)
 
   const { track, isPlaying, activeCount, projectName } = snapshot
   const { largeClock, smallClock, precise, theme } = choices
@@ -91,7 +92,7 @@ export function MonitorView({ view, snapshot, monitorNumber }: MonitorViewProps)
         style={{ zoom: preferences.scale / 100 } as CSSProperties}
       >
         <BoardHeader
-          {...{ snapshot, choices, choose, fullScreen, menu, open }}
+          {...{ snapshot, choices, choose, fullScreen, menu, link, open }}
           number={monitorNumber}
           showsLyrics={lyricsEnabled ? shown === 'lyrics' : undefined}
           noticeShown={covered}
@@ -140,7 +141,7 @@ export function MonitorView({ view, snapshot, monitorNumber }: MonitorViewProps)
         )}
       </div>
       <BoardSurface
-        {...{ open, menu, choices, choose, preferences, change, lyricsEnabled }}
+        {...{ open, menu, link, choices, choose, preferences, change, lyricsEnabled }}
         noticeText={notice?.text ?? ''}
         onOpen={setOpen}
       />

@@ -1,5 +1,6 @@
 import { type RefObject, useMemo, useState } from 'react'
 import { useDerived } from '../../player/use-player'
+import { DisplayLink, useDisplayWay } from '../../remote/display/display-link'
 import type { ChangeDisplay, MonitorPreferences } from '../display-settings'
 import { type NoticeDurationChoice, NoticeEditor } from '../notice/notice-editor'
 import { MonitorPrograms } from '../programme/monitor-programs'
@@ -7,13 +8,15 @@ import type { BoardChoices, Choose } from './choices'
 import { DisplayMenu } from './display-menu'
 import { ScaleDialog } from './scale-dialog'
 
-export type OpenSurface = 'menu' | 'scale' | 'notice' | 'programs' | null
+export type OpenSurface = 'menu' | 'link' | 'scale' | 'notice' | 'programs' | null
 
 interface BoardSurfaceProps {
   open: OpenSurface
   onOpen: (surface: OpenSurface) => void
   /** The button of the display menu. */
   menu: RefObject<HTMLElement | null>
+  /** That of the link for phones. */
+  link: RefObject<HTMLElement | null>
   choices: BoardChoices
   choose: Choose
   preferences: MonitorPreferences
@@ -25,8 +28,9 @@ interface BoardSurfaceProps {
 
 /** The one thing that lies over a board. It stands outside what is magnified, and keeps its own size. */
 export function BoardSurface(props: BoardSurfaceProps) {
-  const { open, onOpen, menu, choices, choose, preferences, change, lyricsEnabled, noticeText } = props
+  const { open, onOpen, menu, link, choices, choose, preferences, change, lyricsEnabled, noticeText } = props
   const [duration, setDuration] = useState<NoticeDurationChoice>('60000')
+  const way = useDisplayWay()
   const onClose = () => onOpen(null)
   switch (open) {
     case 'menu':
@@ -37,6 +41,8 @@ export function BoardSurface(props: BoardSurfaceProps) {
           onScale={() => onOpen('scale')}
         />
       )
+    case 'link':
+      return <DisplayLink opener={link} way={way} onClose={onClose} />
     case 'scale':
       return <ScaleDialog scale={preferences.scale} {...{ change, onClose }} />
     case 'notice':
