@@ -7,6 +7,7 @@ import { lyricsFeature } from './lyrics/feature'
 import type { Program } from './program'
 import { remoteFeature } from './remote/feature'
 import { boardFeature } from './stage/feature'
+import { timecodeFeature } from './timecode/feature'
 
 export type FeatureId = keyof FooterShortcuts
 
@@ -38,5 +39,6 @@ export const FEATURES: readonly Feature[] = [
   loudnessFeature,
   fxFeature,
   lyricsFeature,
+  timecodeFeature,
   midiFeature,
 ]

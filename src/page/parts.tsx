@@ -13,6 +13,7 @@ import { FunctionMenu } from './shell/function-menu'
 import { StageAssistantFeedback } from './stage/assistant/feedback'
 import { StageWindows } from './stage/boards/boards'
 import { ProgramSheet } from './stage/programme/program-sheet'
+import { ProTimecodePanel } from './timecode/panel/panel'
 
 /** Something of a subject that shows itself in the main window, and draws nothing while it has nothing to show. */
 export interface WindowPart {
@@ -44,6 +45,7 @@ export const DIALOGS: readonly WindowPart[] = [
 export const TOOLS: readonly WindowPart[] = [
   { name: '多端看板', part: StageWindows },
   { name: '输出效果器', part: ProFxWindows },
+  { name: '时间码状态', part: ProTimecodePanel },
 ]
 
 /** Draws a list of them. One that fails leaves a card in its place, and the show goes on beside it. */

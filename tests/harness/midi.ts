@@ -8,6 +8,8 @@ interface PagePorts {
 
 /** Runs in the page: ports that the test plugs, in place of those of a system without a MIDI sequencer. */
 function installPorts(): void {
+  // The page keeps the ports that it was once given.
+  if ('testPorts' in window) return
   interface Input {
     id: string
     name: string

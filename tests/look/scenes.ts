@@ -8,6 +8,7 @@ import { MENU_SCENES } from './menu-scenes'
 import { PACKAGE_SCENES } from './package-scenes'
 import { SOUND_SCENES } from './sound-scenes'
 import { STAGE_SCENES } from './stage-scenes'
+import { TIMECODE_SCENES } from './timecode-scenes'
 import { TRANSPORT_SCENES } from './transport-scenes'
 
 /** One picture of the program, taken in every theme and language. */
@@ -35,6 +36,7 @@ export const SCENES: readonly Scene[] = [
   { name: 'main-small-scale-200', width: 1040, height: 700, scale: 200 },
   ...MENU_SCENES,
   ...CONTROL_SCENES,
+  ...TIMECODE_SCENES,
   ...EFFECTS_SCENES,
   ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,

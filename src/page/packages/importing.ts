@@ -54,7 +54,7 @@ export function createImports(
   function refusalOf(changesSettings: boolean): string | null {
     if (store.get().showLocked) return '演出锁已开启，解锁后才能导入演出包'
     if (guards.busy()) return '请等待音频处理完成后再导入或导出演出包。'
-    if (guards.edits()) return '请先退出多机跟随或时间码跟随，再导入演出与设置。'
+    if (guards.sound()) return '请先退出多机跟随或时间码跟随，再导入演出与设置。'
     return changesSettings && ops.isAnyCardInUse()
       ? '当前有音乐正在播放。请先停止播放再导入本机设置，或取消基础设置、FX 和定时计划，仅导入演出内容。'
       : null

@@ -17,6 +17,12 @@ export const ltcOutputs = (records: readonly OutputRecord[]): DeviceOption[] =>
     .filter(({ kind, deviceId }) => kind === 'audiooutput' && isDedicated(deviceId))
     .map(({ deviceId: id, label }, at) => ({ id, name: label || `音频输出 ${at + 1}（需授权显示名称）` }))
 
+/** Inputs by which LTC could come. */
+export const ltcInputs = (records: readonly OutputRecord[]): DeviceOption[] =>
+  records
+    .filter(({ kind, deviceId }) => kind === 'audioinput' && isDedicated(deviceId))
+    .map(({ deviceId: id, label }, at) => ({ id, name: label || `音频输入 ${at + 1}` }))
+
 export interface TimecodeOutputDevices {
   readonly midiOutputs: Observable<readonly DeviceOption[]>
   /** Looks for outputs of both kinds again. */

@@ -1,0 +1,108 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { WINDOW_KINDS, WINDOW_TITLE_END } from '#shared/windows/kinds'
+import { Button } from '../../controls/button'
+import type { Box, Extent } from '../../controls/surfaces/clamp-to-window'
+import { clampToWindow } from '../../controls/surfaces/clamp-to-window'
+import { usePlayer } from '../../player/use-player'
+import { useUiPreferences } from '../../preferences/store'
+import { t } from '../../text/i18n'
+import { useObservable } from '../../use-observable'
+import { openProWindow, type ProWindowView } from '../../windows/pro-window'
+import { type PanelBounds, type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
+import { ltcInputs, ltcOutputs } from '../output/devices'
+import { ProTimecodePanelView } from './panel-view'
+import { timecodePanelSnapshot } from './snapshot'
+import './panel.css'
+
+const WINDOW = { width: 360, height: 190 }
+/** Over the empty foot of the sidebar, above the function menu and the footer. */
+const FIRST_PLACE = { left: 8, bottom: 100 }
+
+const inWindow = (box: Box, page: Extent) => clampToWindow(box, page)
+const BOUNDS: PanelBounds = {
+  first: ({ height }, page) => {
+    const scale = Number(document.documentElement.style.getPropertyValue('--scale')) || 1
+    return { x: FIRST_PLACE.left, y: page.height - height - FIRST_PLACE.bottom * scale }
+  },
+  dragged: inWindow,
+  settled: inWindow,
+}
+
+/** Appears while timecode runs. Closing or moving it changes nothing but what is seen. */
+export function ProTimecodePanel() {
+  const { output, chase } = usePlayer().timecode
+  const sending = useObservable(output.state) === 'on'
+  const receiving = useObservable(chase.state) === 'armed'
+  return sending || receiving ? <Panel sending={sending} /> : null
+}
+
+function useSnapshot(sending: boolean) {
+  const { control, timecode, outputs } = usePlayer()
+  const { output, chase, devices } = timecode
+  const records = useObservable(outputs.records)
+  const known = {
+    sending,
+    config: useObservable(control.settings, ({ value }) => value),
+    detectedRate: useObservable(chase.rate),
+    outputStatus: useObservable(output.status),
+    signal: useObservable(chase.signal),
+    error: useObservable(control.error),
+    midiInputs: useObservable(control.inputs),
+    midiOutputs: useObservable(devices.midiOutputs),
+    audioInputs: useMemo(() => ltcInputs(records), [records]),
+    audioOutputs: useMemo(() => ltcOutputs(records), [records]),
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: all that is known, and nothing else
+  return useMemo(() => timecodePanelSnapshot(known), Object.values(known))
+}
+
+function Panel({ sending }: { sending: boolean }) {
+  useUiPreferences()
+  const { ops, timecode } = usePlayer()
+  const snapshot = useSnapshot(sending)
+  const [collapsed, setCollapsed] = useState(false)
+  const [view, setView] = useState<ProWindowView | null>(null)
+  const position = useRef<Position>(null)
+  useEffect(() => () => view?.dispose(), [view])
+
+  const detach = () => {
+    const { width, height } = WINDOW
+    setView(
+      openProWindow('timecode', WINDOW_KINDS.timecode.title + WINDOW_TITLE_END, width, height, () =>
+        setView(null),
+      ),
+    )
+  }
+  const dock = () => {
+    setView(null)
+    setCollapsed(false)
+  }
+  const shared = {
+    snapshot,
+    timecode: sending ? timecode.output.label : timecode.chase.label,
+    onCollapse: () => setCollapsed(!collapsed),
+    onDetach: detach,
+    onDock: dock,
+    onOpenSettings: () => ops.openProSettings('timecode'),
+  }
+  if (!view) return <Docked {...shared} collapsed={collapsed} position={position} />
+  return (
+    <>
+      <Button dense className="timecode-away" title={t('收回主界面，时间码继续运行')} onClick={dock}>
+        {snapshot.format} · {t('时间码状态已弹出')} ↙
+      </Button>
+      {createPortal(<ProTimecodePanelView {...shared} collapsed={false} detached />, view.root)}
+    </>
+  )
+}
+
+type DockedProps = Omit<Parameters<typeof ProTimecodePanelView>[0], 'detached'> & {
+  position: { current: Position | null }
+}
+
+function Docked({ position, ...view }: DockedProps) {
+  const panel = useRef<HTMLElement>(null)
+  const handle = useFloatingPanelDrag(panel, position, { bounds: BOUNDS })
+  return <ProTimecodePanelView {...view} detached={false} panel={panel} handle={handle} />
+}
