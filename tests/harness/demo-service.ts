@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { OnlineLyricsRoutes } from './online-lyrics'
 import { OnlineNewsRoutes, picturePath } from './online-news'
 import { OnlineService } from './online-service'
+import { RelayService } from './relay-service'
 
 const SONGS = [
   { title: '晴天', artist: '霁川合唱团', duration: 240 },
@@ -57,7 +58,8 @@ async function demoNews(): Promise<OnlineNewsRoutes> {
  */
 export async function openDemoService(): Promise<Record<string, string>> {
   const news = await demoNews()
-  const { address } = await OnlineService.open(new OnlineLyricsRoutes(SONGS).routes, news.routes)
+  const service = await OnlineService.open(new OnlineLyricsRoutes(SONGS).routes, news.routes)
+  const { address } = service.add(new RelayService())
   const keys = join(tmpdir(), `service-keys-${process.pid}.json`)
   await writeFile(keys, JSON.stringify(news.keys))
   return { OMBRIX_SERVICE: address, OMBRIX_SERVICE_KEYS: keys }

@@ -1,5 +1,12 @@
-import { createServer, type IncomingHttpHeaders, type Server } from 'node:http'
+import {
+  createServer,
+  type IncomingHttpHeaders,
+  type IncomingMessage,
+  type Server,
+  type ServerResponse,
+} from 'node:http'
 import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 
 export interface ServiceRequest {
@@ -22,12 +29,21 @@ export interface ServiceReply {
 /** What a subject answers, by route. */
 export type ServiceRoutes = Readonly<Record<string, (request: ServiceRequest) => ServiceReply>>
 
+/** What needs more than an answer to a whole request. Each method tells whether the request was meant for it. */
+export interface ServicePart {
+  answer(request: IncomingMessage, response: ServerResponse): Promise<boolean>
+  connect(request: IncomingMessage, socket: Duplex, head: Buffer): boolean
+  /** Lets every connection go. */
+  end(): void
+}
+
 /** The maker's service in small, on this computer. Each subject brings its routes; a test spoils replies. */
 export class OnlineService {
   /** Everything that was asked, the newest last. */
   readonly requests: ServiceRequest[] = []
   /** Given to the next requests, one each, in place of the usual replies. */
   readonly next: ServiceReply[] = []
+  #part: ServicePart | null = null
   readonly #server: Server
 
   private constructor(server: Server) {
@@ -37,6 +53,7 @@ export class OnlineService {
   static async open(...routes: ServiceRoutes[]): Promise<OnlineService> {
     const all: ServiceRoutes = Object.assign({}, ...routes)
     const server = createServer(async (request, response) => {
+      if (await service.#part?.answer(request, response)) return
       const pieces: Buffer[] = []
       for await (const piece of request) pieces.push(piece)
       const text = Buffer.concat(pieces).toString()
@@ -53,8 +70,17 @@ export class OnlineService {
       response.end(typeof body === 'string' || Buffer.isBuffer(body) ? body : JSON.stringify(body))
     })
     const service = new OnlineService(server)
+    server.on('upgrade', (request, socket, head) => {
+      if (!service.#part?.connect(request, socket, head)) socket.destroy()
+    })
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
     return service
+  }
+
+  /** Brings a part in, also while it runs. */
+  add(part: ServicePart): this {
+    this.#part = part
+    return this
   }
 
   /** For the variable OMBRIX_SERVICE. */
@@ -63,6 +89,7 @@ export class OnlineService {
   }
 
   async end(): Promise<void> {
+    this.#part?.end()
     this.#server.closeAllConnections()
     await new Promise((resolve) => this.#server.close(resolve))
   }
