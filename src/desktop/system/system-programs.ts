@@ -9,17 +9,22 @@ interface Asking {
   environment?: NodeJS.ProcessEnv
   /** In bytes; a program that says more has failed. */
   largestOutput?: number
+  /** Where it works. */
+  folder?: string
 }
+
+/** Passed on, so that a test can answer with what another system's program said. */
+export type Ask = typeof ask
 
 /** The answer of a short system program, without white space at its ends; rejects when it fails. */
 export function ask(
   program: string,
   args: readonly string[],
-  { limitMs = 10_000, signal, input, environment, largestOutput = 1024 * 1024 }: Asking = {},
+  { limitMs = 10_000, signal, input, environment, largestOutput = 1024 * 1024, folder }: Asking = {},
 ): Promise<string> {
   return new Promise((resolve, reject) => {
-    const limits = { timeout: limitMs, maxBuffer: largestOutput, signal, env: environment }
-    const child = execFile(program, args, limits, (error, output) =>
+    const limits = { timeout: limitMs, maxBuffer: largestOutput, signal, env: environment, cwd: folder }
+    const child = execFile(program, args, { ...limits, windowsHide: true }, (error, output) =>
       error ? reject(error) : resolve(output.trim()),
     )
     // A program that ends before it has read everything breaks the pipe; its answer tells enough.

@@ -1,6 +1,7 @@
 import { networkInterfaces } from 'node:os'
 import { type InterfaceEntry, type InterfaceListing, readIPv4Interfaces } from './interfaces'
 import { NO_ROUTE_ORDER, type RouteOrder, rankAddresses } from './rank-addresses'
+import { systemRouteOrder } from './route-order/system'
 
 const READ_EVERY_MS = 1500
 const PROBE_EVERY_MS = 30_000
@@ -38,7 +39,8 @@ export class ProRemoteNetwork {
   #probe: AbortController | undefined
 
   constructor(options: NetworkOptions = {}) {
-    this.#options = { platform: process.platform, ...options }
+    const { platform = process.platform } = options
+    this.#options = { probeOrder: systemRouteOrder(platform), ...options, platform }
     this.#now = options.now ?? Date.now
   }
 
