@@ -14,6 +14,7 @@ import { diagnosticsSubject } from './diagnostics/subject'
 import { editingSubject } from './editing/subject'
 import { effectsSubject } from './effects/subject'
 import type { DesktopHost, HostWindow } from './host/host'
+import { lanSubject } from './lan/subject'
 import { lyricsSubject } from './lyrics/subject'
 import { mediaSubject } from './media/subject'
 import { onlineSubject } from './online/subject'
@@ -103,28 +104,32 @@ async function endFailedStart(
 }
 
 /** All that the program consists of. This order is the order of starting, closing and quitting. */
-const subjectsOf = (context: DesktopContext, storageSwitch: StorageSwitch): Subject[] => [
-  diagnosticsSubject(context),
-  systemSubject(context),
-  windowsSubject(context),
-  showSubject(context),
-  mediaSubject(context),
-  audioSubject(),
-  effectsSubject(context),
-  controlSubject(),
-  timecodeSubject(context),
-  lyricsSubject(context),
-  onlineSubject(context),
-  packagesSubject(context),
-  preferencesSubject(context),
-  editingSubject(context),
-  scheduleSubject(context),
-  remoteSubject(context),
-  settingsSubject(context),
-  projectStorageSubject(context, storageSwitch),
-  stageSubject(context),
-  syncSubject(context),
-]
+function subjectsOf(context: DesktopContext, storageSwitch: StorageSwitch): Subject[] {
+  const sync = syncSubject(context)
+  return [
+    diagnosticsSubject(context),
+    systemSubject(context),
+    windowsSubject(context),
+    showSubject(context),
+    mediaSubject(context),
+    audioSubject(),
+    effectsSubject(context),
+    controlSubject(),
+    timecodeSubject(context),
+    lyricsSubject(context),
+    onlineSubject(context),
+    packagesSubject(context),
+    preferencesSubject(context),
+    editingSubject(context),
+    scheduleSubject(context),
+    remoteSubject(context),
+    settingsSubject(context),
+    projectStorageSubject(context, storageSwitch),
+    stageSubject(context),
+    sync,
+    lanSubject(context, sync.lanFirewallRoute),
+  ]
+}
 
 async function run(context: DesktopContext): Promise<void> {
   const { host, log, settings } = context

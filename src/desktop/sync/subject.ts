@@ -6,7 +6,9 @@ import { PairingWorker } from './pairing/pairing-worker'
 import { SyncPreferences } from './preferences'
 import { ProSync } from './service'
 
-export function syncSubject(context: DesktopContext): Subject {
+export function syncSubject(
+  context: DesktopContext,
+): Subject & { readonly lanFirewallRoute: ProSync['lanFirewallRoute'] } {
   const { host, folders, storage, log, media, emit } = context
   const preferences = new SyncPreferences({
     file: join(folders.project, 'pro-sync-preferences.json'),
@@ -31,6 +33,7 @@ export function syncSubject(context: DesktopContext): Subject {
   media.busy.push(() => sync.active)
 
   return {
+    lanFirewallRoute: () => sync.lanFirewallRoute(),
     start: [
       {
         run: async () => {
