@@ -1,4 +1,4 @@
-import { patched } from '#shared/values'
+import { createStore, type Store } from '../common/store'
 import type { Language, Translate } from '../text/translate'
 import { languageOf, readLanguage, remoteTexts } from './language'
 import { readMode } from './mode'
@@ -36,22 +36,14 @@ export interface Message {
   readonly isError?: boolean
 }
 
-/**
- * The record that all parts of the page share. A change draws every part anew, and each writes only what differs:
- * a reply in which the clock moved touches the clock.
- */
-export interface RemotePage {
-  readonly view: RemoteView
-  set(patch: Partial<RemoteView>): void
-  /** Registers a part's drawing; it runs at once, and after each change. */
-  draw(paint: () => void): void
+/** The record that all parts of the page share. */
+export interface RemotePage extends Store<RemoteView> {
   readonly language: Language
   readonly t: Translate
 }
 
 export function createPage(): RemotePage {
-  const painters: (() => void)[] = []
-  let view: RemoteView = {
+  const store = createStore<RemoteView>({
     state: null,
     connection: 'connecting',
     sending: false,
@@ -63,22 +55,14 @@ export function createPage(): RemotePage {
     consoleOpen: false,
     lyricsChosen: false,
     writing: false,
-  }
-  const language = () => languageOf(view)
+  })
+  const language = () => languageOf(store.view)
   return {
     get view() {
-      return view
+      return store.view
     },
-    set(patch) {
-      const next = patched(view, patch)
-      if (next === view) return
-      view = next
-      for (const paint of painters) paint()
-    },
-    draw(paint) {
-      painters.push(paint)
-      paint()
-    },
+    set: store.set,
+    draw: store.draw,
     get language() {
       return language()
     },

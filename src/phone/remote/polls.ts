@@ -1,7 +1,7 @@
 import type { StateReply } from '#shared/remote/records'
+import { Polling } from '../common/polling'
 import type { Computer } from './computer'
 import { isConnected, type RemotePage, type RemoteView } from './page'
-import { Polling } from './polling'
 import { mergeReply, showKey } from './state'
 
 /** So long the lists of the library may be old while only the transport is asked for. */

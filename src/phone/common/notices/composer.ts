@@ -78,6 +78,7 @@ export function create(options: NoticeComposerOptions): NoticeComposer {
   /** What may have arrived: sent once more as it is, it keeps its name, so that it can't be carried out twice. */
   let unconfirmed: { readonly content: string; readonly id: string } | null = null
   let shownLanguage = ''
+  let updated = ''
 
   function draw(): void {
     const { canSendNotice, online } = state
@@ -209,6 +210,10 @@ export function create(options: NoticeComposerOptions): NoticeComposer {
 
   return {
     update(next) {
+      // Pages tell it with every picture that they paint.
+      const key = [next.canSendNotice, next.online, next.activeNotice !== null, language()].join()
+      if (key === updated) return
+      updated = key
       state = next
       draw()
       if (!state.canSendNotice) close()

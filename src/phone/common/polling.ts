@@ -19,12 +19,12 @@ export class Polling {
 
   /** Asks now, or once more as soon as the present answer is there. */
   refresh(): Promise<void> {
+    this.#ended = false
     if (this.#flight) {
       this.#again = true
       return this.#flight
     }
     clearTimeout(this.#timer)
-    this.#ended = false
     this.#flight = this.options.ask().then(() => this.#answered())
     return this.#flight
   }
