@@ -6,6 +6,7 @@ import { fxFeature } from './effects/rack/feature'
 import { lyricsFeature } from './lyrics/feature'
 import type { Program } from './program'
 import { remoteFeature } from './remote/feature'
+import { scheduleFeature } from './schedule/feature'
 import { boardFeature } from './stage/feature'
 import { timecodeFeature } from './timecode/feature'
 
@@ -41,4 +42,5 @@ export const FEATURES: readonly Feature[] = [
   lyricsFeature,
   timecodeFeature,
   midiFeature,
+  scheduleFeature,
 ]

@@ -6,6 +6,7 @@ import { LIBRARY_SCENES } from './library-scenes'
 import { LYRICS_SCENES } from './lyrics-scenes'
 import { MENU_SCENES } from './menu-scenes'
 import { PACKAGE_SCENES } from './package-scenes'
+import { SCHEDULE_SCENES } from './schedule-scenes'
 import { SOUND_SCENES } from './sound-scenes'
 import { STAGE_SCENES } from './stage-scenes'
 import { TIMECODE_SCENES } from './timecode-scenes'
@@ -41,6 +42,7 @@ export const SCENES: readonly Scene[] = [
   ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,
   ...PACKAGE_SCENES,
+  ...SCHEDULE_SCENES,
   ...SOUND_SCENES,
   ...LYRICS_SCENES,
   ...EDITING_SCENES,

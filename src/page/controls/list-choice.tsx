@@ -8,7 +8,7 @@ interface ListChoiceProps<Value> extends Omit<ComponentProps<'select'>, 'value' 
   /** Where the title alone would say too little to somebody who hears it. */
   name?: string
   value: Value
-  options: readonly { readonly value: Value; readonly label: string }[]
+  options: readonly { readonly value: Value; readonly label: string; readonly disabled?: boolean }[]
   onChoose: (value: Value) => void
 }
 
@@ -32,7 +32,7 @@ export function ListChoice<Value extends string | number>({
         onChange={(event) => onChoose(options[event.target.selectedIndex]!.value)}
       >
         {options.map((option) => (
-          <option key={option.value} value={option.value}>
+          <option key={option.value} value={option.value} disabled={option.disabled}>
             {option.label}
           </option>
         ))}

@@ -22,7 +22,9 @@ export function checkPlannedCards(
       .filter(({ enabled }) => enabled)
       .flatMap((rule) => {
         const tracks = scheduleTarget(rule, projects)?.tracks ?? []
-        const candidates = tracks.filter((track) => isForMain(player, track) && canBePlanned(player, track))
+        const candidates = tracks.filter(
+          (track) => isForMain(store.get(), track) && canBePlanned(player, track),
+        )
         return candidates.slice(0, CARDS_OF_A_PLAN)
       })
     const waiting = [...new Set(first.map(({ id }) => id))].filter(ops.isRestoredResourcePending)

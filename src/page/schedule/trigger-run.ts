@@ -55,7 +55,7 @@ export function createTriggerRun(
     const members = createScheduleSnapshot(
       rule,
       projects,
-      (track) => canPlay(track) && isForMain({ store }, track),
+      (track) => canPlay(track) && isForMain(store.get(), track),
     )
     if (members) return members
     throw new Declined(createScheduleSnapshot(rule, projects, canPlay) ? ON_MONITOR : UNAVAILABLE)

@@ -47,6 +47,12 @@ export const calendars: Readonly<Record<number, NationalCalendarYear>> = {
 
 export const calendarYears: readonly number[] = Object.keys(calendars).map(Number)
 
+export const calendarSources = Object.entries(calendars).map(([year, { source, published }]) => ({
+  year: Number(year),
+  source,
+  published,
+}))
+
 export const yearOf = (date: CivilDate) => Number(date.slice(0, 4))
 
 export function nationalDay(date: CivilDate, weekday: number): 'workday' | 'holiday' | 'weekend' | 'unknown' {

@@ -2,13 +2,13 @@ import { cutText } from '../text/cut'
 import { clamp, isRecord } from '../values'
 import { isDate } from './dates'
 import {
+  MAX_SCHEDULE_RANGES,
   MAX_SCHEDULE_RULES,
   type ScheduleDateRange,
   type ScheduleRule,
   type ScheduleSettings,
 } from './records'
 
-const MAX_RANGES = 128
 const MAX_TITLE = 100
 const MAX_TARGET_ID = 150
 const USUAL_PRIORITY = 5
@@ -23,7 +23,7 @@ const isRange = (value: unknown): value is ScheduleDateRange =>
 /** The usable ranges, each once. */
 function normalizeRanges(value: unknown): ScheduleDateRange[] {
   if (!Array.isArray(value)) return []
-  const ranges = value.slice(0, MAX_RANGES).filter(isRange)
+  const ranges = value.slice(0, MAX_SCHEDULE_RANGES).filter(isRange)
   return [...new Map(ranges.map(({ start, end }) => [`${start} ${end}`, { start, end }])).values()]
 }
 
@@ -51,7 +51,9 @@ function weekdaysOf(value: unknown): number[] {
 function hasSafeDates({ validFrom, validUntil, excludeDates }: Values): boolean {
   if ([validFrom, validUntil].some((limit) => limit && !isDate(limit))) return false
   if (excludeDates === undefined) return true
-  return Array.isArray(excludeDates) && excludeDates.length <= MAX_RANGES && excludeDates.every(isRange)
+  return (
+    Array.isArray(excludeDates) && excludeDates.length <= MAX_SCHEDULE_RANGES && excludeDates.every(isRange)
+  )
 }
 
 function normalizeRule(given: Values & { readonly id: string }): ScheduleRule {

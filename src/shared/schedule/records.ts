@@ -37,3 +37,5 @@ export interface ScheduleSettings {
 }
 
 export const MAX_SCHEDULE_RULES = 128
+/** Closures of one rule, and open days likewise. */
+export const MAX_SCHEDULE_RANGES = 128

@@ -17,6 +17,12 @@ export function formatPlaybackTime(seconds: number, precise = false): string {
   return `${formatTime(Math.floor(hundredths / 100))}.${twoDigits(hundredths % 100)}`
 }
 
+/** "hh:mm:ss" of the nearest whole second; a hundred hours take three digits. */
+export function durationClock(seconds: number): string {
+  const whole = Number.isFinite(seconds) ? Math.max(0, Math.round(seconds)) : 0
+  return [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60].map(twoDigits).join(':')
+}
+
 /** Date and time of day where the program runs: "2026-01-31 20:15". */
 export function formatMoment(time: Date): string {
   const day = [time.getFullYear(), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-')

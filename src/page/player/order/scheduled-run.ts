@@ -5,14 +5,14 @@ import type { PlayerCore } from '../core/core'
 import { tracksById } from '../core/library-index'
 import type { Command } from '../core/moments'
 import type { ScheduledRunOps } from '../core/ops'
-import type { ScheduledRun } from '../core/state'
+import type { PlayerState, ScheduledRun } from '../core/state'
 import type { Player } from '../player'
 
 /** The card belongs to the hall: nobody has marked it for the ears, or there is certainly no output for them. */
-export function isForMain({ store }: Pick<Player, 'store'>, { monitorOutput }: AudioTrack): boolean {
-  const { monitorSettings, monitorSettingsReady } = store.get()
-  return !monitorOutput || (monitorSettingsReady && !monitorSettings.enabled)
-}
+export const isForMain = (
+  { monitorSettings, monitorSettingsReady }: Pick<PlayerState, 'monitorSettings' | 'monitorSettingsReady'>,
+  { monitorOutput }: AudioTrack,
+): boolean => !monitorOutput || (monitorSettingsReady && !monitorSettings.enabled)
 
 /** A plan can play the card, now or once its check is over. */
 export function canBePlanned(player: Pick<Player, 'store' | 'ops'>, track: AudioTrack): boolean {
@@ -43,7 +43,7 @@ export function nextOfRun(
     const track = tracks.get(id)
     if (!track || !isAudioTrack(track) || broken.has(id)) return false
     const isFree = !core.guards.start(track, 'request', 'schedule')
-    return isFree && isForMain(core, track) && canBePlanned(core, track)
+    return isFree && isForMain(core.store.get(), track) && canBePlanned(core, track)
   }
   const next = tracks.get(advanceScheduleSnapshot(snapshot, finishedId, isNext) ?? '')
   return next && isAudioTrack(next) ? next : undefined

@@ -1,5 +1,6 @@
 import { type FormEvent, memo, useId, useMemo, useRef, useState } from 'react'
 import type { Project, ShowView, Track } from '#shared/show/records'
+import { durationClock } from '#shared/text/time'
 import { Button } from '../../controls/button'
 import { NumberField, Select } from '../../controls/field'
 import { Icon } from '../../controls/icon'
@@ -7,7 +8,7 @@ import { Popover } from '../../controls/surfaces/popover'
 import { MARK, marked } from '../../marks'
 import { setUiPreferences, useUiPreferences } from '../../preferences/store'
 import { defaultName, t } from '../../text/i18n'
-import { durationClock, summarizeShowDuration } from './show-duration'
+import { summarizeShowDuration } from './show-duration'
 import './show-duration-control.css'
 
 const SCOPES = { category: '当前分类', project: '当前演出', selection: '框选曲目' } as const

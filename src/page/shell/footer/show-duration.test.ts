@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { note, song } from '#shared/testing/cards'
-import { durationClock, summarizeShowDuration } from './show-duration'
+import { durationClock } from '#shared/text/time'
+import { summarizeShowDuration } from './show-duration'
 
 test('counts what will be heard, and what lies between it', () => {
   const heard = song('a', { duration: 200, cueIn: 20, playbackRate: 1.25, loop: true })

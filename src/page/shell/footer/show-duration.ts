@@ -2,7 +2,6 @@ import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { isPlayable } from '#shared/show/order/standby'
 import { isAudioTrack, type Track } from '#shared/show/records'
-import { twoDigits } from '#shared/text/time'
 
 /** Times in seconds. */
 export interface ShowDurationSummary {
@@ -54,10 +53,3 @@ export function summarizeShowDuration(
 }
 
 const cueSeconds = (track: Track) => cueEnd(track) - cueStart(track)
-
-/** "hh:mm:ss"; a hundred hours take three digits. */
-export function durationClock(seconds: number): string {
-  const whole = Math.round(atLeastZero(seconds))
-  const parts = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
-  return parts.map(twoDigits).join(':')
-}

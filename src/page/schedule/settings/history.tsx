@@ -1,0 +1,30 @@
+import { usePlayer } from '../../player/use-player'
+import { t } from '../../text/i18n'
+import { useObservable } from '../../use-observable'
+import { momentText } from './moment'
+
+const SHOWN = 8
+
+const STATES = { played: '已播放', sent: '等待确认', skipped: '已跳过', failed: '失败' } as const
+
+/** What has become of the last starts. */
+export function History() {
+  const rows = useObservable(usePlayer().schedule.status, (status) => status.history)
+  if (rows.length === 0) return null
+  return (
+    <section>
+      <h2>{t('最近执行')}</h2>
+      <ul className="schedule-history">
+        {rows.slice(0, SHOWN).map(({ id, at, title, status, message }) => (
+          <li key={id}>
+            <time className="figure">{momentText(at)}</time>
+            <strong className="cut">{title}</strong>
+            <small className="note">
+              {[t(STATES[status] ?? STATES.failed), t(message)].filter(Boolean).join(' · ')}
+            </small>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
