@@ -37,7 +37,8 @@ test('a follower without the music accepts once, and then has each byte of it, a
   expect(contentOf(follower)).toMatchObject({ state: 'applying', receivedBytes: large.length + 10 })
   await applyMirror(follower)
   expect(follower.sync.status()).toMatchObject({ connected: true, contentRevision: 1 })
-  expect(await readFile(follower.store.resolve(ids[0])!.path)).toEqual(large)
+  const arrived = await readFile(follower.store.resolve(ids[0])!.path)
+  expect(arrived.equals(large)).toBe(true)
   expect(await partsOf(follower)).toEqual([])
 
   const frame = frameOf({ fingerprint: fingerprintOf(...ids), contentRevision: 1 })
