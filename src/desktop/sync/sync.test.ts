@@ -6,7 +6,9 @@ import { WebSocketServer } from 'ws'
 import type { SyncSettingsFrame } from '#shared/sync/frames'
 import { type Cable, layCable } from '../../../tests/harness/cable'
 import { openServer } from '../lan/server'
+import { healthAnswer } from './health'
 import { type Computer, FINGERPRINT, frameOf, openComputer } from './testing/computer'
+import { SlowSocket } from './testing/slow-socket'
 
 const nextFrame = async (host: Computer, follower: Computer) => {
   const before = follower.frames.length
@@ -178,6 +180,33 @@ test('an address with nobody, or with somebody else, has its own words', async (
     await follower.follow({ address: `127.0.0.1:${port}`, code: '123 456' })
     await expect.poll(() => follower.sync.status().error).toMatch(error)
   }
+})
+
+test('of the addresses of a host, one that belongs to another computer by now is never told the code', async () => {
+  const [host, other] = ['ab', 'cd'].map((byte) => byte.repeat(16)) as [string, string]
+  const reached: string[] = []
+  const answerAs = (deviceId: string, address: string, port: number) => {
+    const server = createServer((_request, response) => response.end(JSON.stringify(healthAnswer(deviceId))))
+    server.on('upgrade', (_request, socket) => {
+      reached.push(address)
+      socket.destroy()
+    })
+    onTestFinished(() => void server.close())
+    return new Promise<number>((resolve) => {
+      server.listen(port, address, () => resolve((server.address() as AddressInfo).port))
+    })
+  }
+  const port = await answerAs(other, '127.0.0.2', 0)
+  await answerAs(host, '127.0.0.3', port)
+  const socket = new SlowSocket()
+  const follower = await openComputer({ discovery: { createSocket: socket.create } })
+  await follower.sync.configure({ enabled: true })
+  const hello = { type: 'hello', id: host, name: 'Host', role: 'host', port, projectName: '' } as const
+  for (const address of ['127.0.0.2', '127.0.0.3', '127.0.0.4']) socket.hear(hello, address)
+
+  await follower.follow({ address: `127.0.0.2:${port}`, code: '123456' }, { deviceId: host })
+  await expect.poll(() => follower.sync.status().error).not.toBe('')
+  expect(reached).toEqual(['127.0.0.3'])
 })
 
 test('a host of the older generation is recognised, and never followed', async () => {

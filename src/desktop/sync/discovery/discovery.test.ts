@@ -1,12 +1,11 @@
-import type { Socket } from 'node:dgram'
-import { EventEmitter } from 'node:events'
 import type { NetworkInterfaceInfo } from 'node:os'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { SlowSocket } from '../testing/slow-socket'
 import { TestClock } from '../testing/test-clock'
 import { deviceName } from './device-name'
 import { type DiscoveryOptions, ProSyncDiscovery } from './discovery'
 import { broadcastFor, networkEntries } from './networks'
-import { encodePacket, type Packet } from './packets'
+import type { Packet } from './packets'
 
 const network = (address: string, netmask = '255.255.255.0', internal = false) => [
   { address, netmask, internal, family: 'IPv4' } as NetworkInterfaceInfo,
@@ -46,36 +45,10 @@ test('computers see each other at once, follow each other’s changes, and say g
   expect(one.discovery.status()).toMatchObject({ enabled: false, devices: [], error: '' })
 })
 
-/** A socket whose packets take a moment to leave, by the network that is chosen then. */
-class SlowSocket extends EventEmitter {
-  readonly left: string[] = []
-  #chosen = ''
-  bind = (_port: number, _address: string, done: () => void) => void setImmediate(done)
-  setBroadcast() {}
-  setMulticastTTL() {}
-  setMulticastLoopback() {}
-  addMembership() {}
-  dropMembership() {}
-  setMulticastInterface(address: string) {
-    this.#chosen = address
-  }
-  send(bytes: Buffer, _port: number, address: string, done: () => void) {
-    setImmediate(() => {
-      const { type } = JSON.parse(String(bytes))
-      this.left.push(`${type} ${address.startsWith('239.') ? `by ${this.#chosen}` : `to ${address}`}`)
-      done()
-    })
-  }
-  close(done: () => void) {
-    this.left.push('closed')
-    done()
-  }
-}
-
 test('each announcement leaves by each network, the goodbye too', async () => {
   const socket = new SlowSocket()
   const readInterfaces = () => ({ eth0: network('10.0.1.5'), wlan0: network('10.0.2.5', '255.255.255.255') })
-  const { discovery, clock } = search({ readInterfaces, createSocket: () => socket as unknown as Socket })
+  const { discovery, clock } = search({ readInterfaces, createSocket: socket.create })
   await discovery.start()
   const round = (type: string) => [`${type} by 10.0.1.5`, `${type} to 10.0.1.255`, `${type} by 10.0.2.5`]
   await expect.poll(() => socket.left).toEqual([...round('hello'), ...round('query')])
@@ -89,12 +62,12 @@ test('each announcement leaves by each network, the goodbye too', async () => {
 
 test('silent computers go, and noise neither fills the list nor leads anywhere', async () => {
   const socket = new SlowSocket()
-  const { discovery, clock, seen, changed } = search({ createSocket: () => socket as unknown as Socket })
+  const { discovery, clock, seen, changed } = search({ createSocket: socket.create })
   await discovery.start()
   const id = (n: number) => n.toString(16).padStart(32, '0')
   const hear = (packet: object, address = '10.0.0.1') => {
     clock.advance(50)
-    socket.emit('message', encodePacket(packet as Packet), { address })
+    socket.hear(packet as Packet, address)
   }
   const hello = { type: 'hello', id: id(1), name: 'One', role: 'host', port: 1000, projectName: '' }
   hear(hello)
@@ -111,8 +84,7 @@ test('silent computers go, and noise neither fills the list nor leads anywhere',
   for (let n = 10; n < 200; n += 1) hear({ ...hello, id: id(n) }, `10.0.1.${n}`)
   expect(seen()).toHaveLength(64)
   changed.mockClear()
-  for (let n = 0; n < 200; n += 1)
-    socket.emit('message', encodePacket(hello as Packet), { address: '10.9.9.9' })
+  for (let n = 0; n < 200; n += 1) socket.hear(hello as Packet, '10.9.9.9')
   clock.advance(200)
   expect(changed.mock.calls.length).toBeLessThan(2)
   clock.advance(14_000)
@@ -122,7 +94,7 @@ test('silent computers go, and noise neither fills the list nor leads anywhere',
 test('a port that is taken leaves the address to be typed', async () => {
   const socket = new SlowSocket()
   socket.bind = () => void setImmediate(() => socket.emit('error', new Error('EADDRINUSE')))
-  const { discovery } = search({ createSocket: () => socket as unknown as Socket })
+  const { discovery } = search({ createSocket: socket.create })
   await discovery.start()
   expect(discovery.status()).toMatchObject({ enabled: true, error: '局域网发现不可用，可手动输入主机地址' })
 })
