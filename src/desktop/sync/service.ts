@@ -11,21 +11,21 @@ import {
 } from '#shared/sync/records'
 import { ProRemoteNetwork } from '../lan/addresses/network'
 import { SerialQueue } from '../storage/serial-queue'
-import { type Endpoint, endpointText, lanHost, parseEndpoint } from './addresses'
+import { Diagnostics, OWN_SERVICE } from './checks/diagnostics'
+import { type FirewallRoute, firewallRoute } from './checks/firewall-route'
+import { checkWay } from './checks/lan-check'
 import { type SyncClock, systemClock } from './clock'
 import type { SyncContentMedia } from './content/media'
-import { Diagnostics, OWN_SERVICE } from './diagnostics'
 import { deviceName } from './discovery/device-name'
 import { type DiscoveryOptions, ProSyncDiscovery } from './discovery/discovery'
 import { type InterfaceReader, networkEntries } from './discovery/networks'
-import { type FirewallRoute, firewallRoute } from './firewall-route'
 import { FollowerSession } from './follower/session'
 import { HostSession } from './host/session'
-import { checkWay } from './lan-check'
 import type { Pairing } from './pairing/pairing-worker'
 import type { SyncPreferences } from './preferences'
 import { NO_SESSION } from './status'
 import type { SyncTools } from './tools'
+import { type Endpoint, endpointText, lanHost, parseEndpoint } from './wire/addresses'
 
 const MAX_OTHER_ADDRESSES = 7
 /** How old a frame may be when the page asks for it. */
@@ -121,7 +121,8 @@ export class ProSync {
   configure({ enabled, deviceName: name }: { enabled?: boolean; deviceName?: string }): Promise<SyncStatus> {
     if (enabled === false) this.#cancel()
     return this.#operations.run(async () => {
-      this.#assertOpen()
+      // The page may go after everything else, and asks for what has happened.
+      if (enabled !== false) this.#assertOpen()
       if (name !== undefined) await this.#rename(name)
       if (enabled === false) {
         await this.#end()

@@ -6,7 +6,7 @@ import { WebSocketServer } from 'ws'
 import type { SyncSettingsFrame } from '#shared/sync/frames'
 import { type Cable, layCable } from '../../../tests/harness/cable'
 import { openServer } from '../lan/server'
-import { healthAnswer } from './health'
+import { healthAnswer } from './checks/health'
 import { type Computer, FINGERPRINT, frameOf, openComputer } from './testing/computer'
 import { SlowSocket } from './testing/slow-socket'
 

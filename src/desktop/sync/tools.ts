@@ -1,9 +1,9 @@
 import type { SyncReceivedContent } from '#shared/sync/content'
 import type { SyncFrameEnvelope } from '#shared/sync/frames'
 import type { SyncStopAll } from '#shared/sync/records'
+import type { Diagnostics } from './checks/diagnostics'
 import type { SyncClock } from './clock'
 import type { SyncContentMedia } from './content/media'
-import type { Diagnostics } from './diagnostics'
 import type { ProSyncDiscovery } from './discovery/discovery'
 import type { Pairing } from './pairing/pairing-worker'
 

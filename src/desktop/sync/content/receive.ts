@@ -8,8 +8,8 @@ import {
   type SyncMediaDescriptor,
   summary,
 } from '#shared/sync/content'
-import { EncryptedChannel, isBase64, MAX_MESSAGE_BYTES } from '../channel'
 import type { SyncClock } from '../clock'
+import { EncryptedChannel, isBase64, MAX_MESSAGE_BYTES } from '../wire/channel'
 import { invalidContent, validManifest } from './manifest'
 import { receiveCancelled, type SyncContentMedia } from './media'
 import { CHUNK_BYTES, MANIFEST_CHARS } from './serve'

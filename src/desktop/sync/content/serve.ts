@@ -2,7 +2,7 @@ import type { FileHandle } from 'node:fs/promises'
 import type { WebSocket } from 'ws'
 import type { SyncContentManifest } from '#shared/sync/content'
 import { isCount } from '#shared/sync/projects'
-import { EncryptedChannel } from '../channel'
+import { EncryptedChannel } from '../wire/channel'
 import type { SyncContentMedia } from './media'
 import type { Pace } from './pace'
 

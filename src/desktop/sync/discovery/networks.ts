@@ -1,7 +1,7 @@
 import { isIPv4 } from 'node:net'
 import type { NetworkInterfaceInfo } from 'node:os'
 import { interfaceKind } from '../../lan/addresses/interface-kind'
-import { lanHost } from '../addresses'
+import { lanHost } from '../wire/addresses'
 
 /** One address of this computer in a local network. */
 export interface NetworkEntry {

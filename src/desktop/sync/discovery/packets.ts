@@ -1,7 +1,7 @@
 import { isHex32 } from '#shared/sync/projects'
 import type { SyncRole } from '#shared/sync/records'
 import { isRecord } from '#shared/values'
-import { isPort } from '../addresses'
+import { isPort } from '../wire/addresses'
 
 const PROTOCOL = 'ombrixlive-sync-discovery'
 const VERSION = 2

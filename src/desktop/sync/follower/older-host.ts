@@ -2,7 +2,7 @@ import { createHmac } from 'node:crypto'
 import { isHex32 } from '#shared/sync/projects'
 import { isRecord } from '#shared/values'
 import { sameSecret } from '../../lan/same-secret'
-import { OLDER_PROOF } from '../labels'
+import { OLDER_PROOF } from '../wire/labels'
 
 /** Hosts of the older generation show such a code. They are only recognised, so that somebody updates them. */
 export const isOlderCode = (code: string): boolean => /^[A-F0-9]{20}$/.test(code)

@@ -3,9 +3,9 @@ import type { WebSocket } from 'ws'
 import { channelCapabilities, type SyncCapability } from '#shared/sync/capabilities'
 import { isFingerprint } from '#shared/sync/projects'
 import { isRecord } from '#shared/values'
-import { EncryptedChannel } from '../channel'
-import type { Incoming } from '../incoming'
 import type { Pairing } from '../pairing/pairing-worker'
+import { EncryptedChannel } from '../wire/channel'
+import type { Incoming } from '../wire/incoming'
 
 export const nonce = (): string => randomBytes(16).toString('hex')
 

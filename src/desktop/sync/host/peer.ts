@@ -1,10 +1,10 @@
 import type { Socket } from 'node:net'
 import type { WebSocket } from 'ws'
 import type { SyncPeer, SyncProject } from '#shared/sync/records'
-import { remoteAddress } from '../addresses'
 import type { SyncClock } from '../clock'
-import { closeSoon } from '../close-soon'
-import type { HostMessage } from '../messages'
+import { remoteAddress } from '../wire/addresses'
+import { closeSoon } from '../wire/close-soon'
+import type { HostMessage } from '../wire/messages'
 import type { Introduction } from './pairing'
 
 /** What a follower has of the music of the host's show. */

@@ -12,7 +12,7 @@ import {
 } from '#shared/sync/frames'
 import { isRevision } from '#shared/sync/projects'
 import type { SyncProject } from '#shared/sync/records'
-import { MAX_BODY_BYTES } from '../channel'
+import { MAX_BODY_BYTES } from '../wire/channel'
 import type { Peer } from './peer'
 
 /** Room for what goes around a frame. */

@@ -4,12 +4,12 @@ import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { MAX_FOLLOWERS } from '#shared/sync/records'
 import { type OpenServer, openServer } from '../../lan/server'
-import { lanHost, remoteAddress } from '../addresses'
-import { MAX_MESSAGE_BYTES } from '../channel'
+import { HEALTH_PATH, healthAnswer } from '../checks/health'
 import type { SyncClock } from '../clock'
-import { closeSoon } from '../close-soon'
-import { HEALTH_PATH, healthAnswer } from '../health'
-import { RateWindow } from '../rate-window'
+import { lanHost, remoteAddress } from '../wire/addresses'
+import { MAX_MESSAGE_BYTES } from '../wire/channel'
+import { closeSoon } from '../wire/close-soon'
+import { RateWindow } from '../wire/rate-window'
 
 const HEALTH_ANSWERS_A_SECOND = 32
 /** Connections that have not paired: those that try to, and those that only ask who is there. */

@@ -8,25 +8,22 @@ import type { SyncFrame } from '#shared/sync/frames'
 import { isRevision, sameProject, validProject } from '#shared/sync/projects'
 import { type GlobalStop, MAX_FOLLOWERS, type SyncProject } from '#shared/sync/records'
 import { errorCode } from '../../storage/files'
-import { closeSoon } from '../close-soon'
-import { OWN_SERVICE } from '../diagnostics'
+import { OWN_SERVICE } from '../checks/diagnostics'
 import { deviceName } from '../discovery/device-name'
-import { failure } from '../failure'
-import { Incoming } from '../incoming'
-import { isGlobalStop } from '../messages'
 import { AttemptBudget } from '../pairing/attempts'
-import { RateWindow } from '../rate-window'
 import type { SessionStatus } from '../status'
 import { withHelp } from '../status'
 import type { SyncTools } from '../tools'
+import { closeSoon } from '../wire/close-soon'
+import type { Incoming } from '../wire/incoming'
+import { isGlobalStop } from '../wire/messages'
 import { HostContent } from './content'
-import { type Introduction, introduce, PairingBroken } from './pairing'
+import type { Introduction } from './pairing'
 import { Peer } from './peer'
 import { publishFrame } from './publish'
+import { receiveStranger } from './reception'
 import { type HostServer, openHostServer, type Route } from './server'
 
-const PAIRING_MS = 8000
-const MESSAGES_A_SECOND = 30
 const SWEEP_MS = 1000
 /** A follower that says nothing for so long has lost the network, or is asleep. */
 const SILENCE_MS = 7000
@@ -90,7 +87,11 @@ export class HostSession {
         if (this.#server?.crowded() || this.#peers.size >= MAX_FOLLOWERS) return 503
         return this.#attempts.reserve(address) ? null : 429
       },
-      accept: (connection, socket) => void this.#pair(connection, socket),
+      accept: (connection, socket) => {
+        const admit = (introduction: Introduction, messages: Incoming) =>
+          this.#admit(connection, messages, introduction, socket)
+        void receiveStranger(connection, this.scope, this.#code, this.#tools, admit)
+      },
     }
     this.#server = await openHostServer({
       port,
@@ -216,39 +217,6 @@ export class HostSession {
       peer.send({ type: 'project-state', project: next, globalStopRevision: this.#globalStopRevision })
     }
     this.#tools.changed()
-  }
-
-  async #pair(connection: WebSocket, socket: Socket): Promise<void> {
-    const { clock, createPairing, diagnostics } = this.#tools
-    const scope = this.scope.child()
-    connection.on('close', () => scope.dispose())
-    const refuse = (error: unknown) => {
-      if (scope.ended) return
-      const isBroken = error instanceof PairingBroken
-      const { code, message } = isBroken
-        ? failure(error.cause, 'PAIRING_WORKER_FAILED')
-        : failure(error, 'PAIRING_REJECTED')
-      diagnostics.record(
-        { endpoint: OWN_SERVICE, stage: 'pairing', ok: false, code, message, durationMs: 0 },
-        isBroken ? '主机配对服务异常，请重新启动软件；本机播放不受影响' : '配对验证未通过；请核对当前配对码',
-      )
-      if (isBroken) closeSoon(connection, clock, 1011, 'PAIRING_SERVICE_FAILED')
-      else closeSoon(connection, clock, 1008, 'PAIRING_REJECTED')
-    }
-    const stopLimit = scope.add(clock.after(PAIRING_MS, () => connection.terminate()))
-    const rate = new RateWindow(clock, MESSAGES_A_SECOND)
-    const messages = new Incoming(connection, refuse, () => rate.pass())
-    try {
-      const pairing = createPairing()
-      const closePairing = scope.add(() => pairing.close())
-      const introduction = await introduce(connection, messages, pairing, this.#code)
-      closePairing()
-      if (scope.ended) return
-      stopLimit()
-      this.#admit(connection, messages, introduction, socket)
-    } catch (error) {
-      refuse(error)
-    }
   }
 
   #admit(connection: WebSocket, messages: Incoming, introduction: Introduction, socket: Socket): void {

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { SRP, SrpClient, SrpServer } from 'fast-srp-hap'
-import { PAIRING_USER } from '../labels'
+import { PAIRING_USER } from '../wire/labels'
 
 // The 3072-bit group of RFC 5054 with SHA-256. Never taken from the network.
 const PARAMETERS = SRP.params[3072]

@@ -1,4 +1,4 @@
-import type { Endpoint } from './addresses'
+import type { Endpoint } from '../wire/addresses'
 import type { Diagnostics } from './diagnostics'
 import { type ProbeResult, probeEndpoints } from './probes'
 

@@ -2,7 +2,7 @@ import { get } from 'node:http'
 import { WebSocket } from 'ws'
 import type { Stop } from '#shared/scope'
 import type { SyncCheck } from '#shared/sync/records'
-import { type Endpoint, endpointText, isPort, lanHost } from './addresses'
+import { type Endpoint, endpointText, isPort, lanHost } from '../wire/addresses'
 import { failure } from './failure'
 import { HEALTH_PATH, healthyDevice } from './health'
 

@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws'
-import type { SyncClock } from './clock'
+import type { SyncClock } from '../clock'
 
 const GOODBYE_MS = 1000
 

@@ -1,4 +1,4 @@
-import { errorCode } from '../storage/files'
+import { errorCode } from '../../storage/files'
 
 const MAX_MESSAGE = 240
 

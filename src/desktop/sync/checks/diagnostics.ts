@@ -1,5 +1,5 @@
 import type { SyncCheck, SyncDiagnostics } from '#shared/sync/records'
-import type { SyncClock } from './clock'
+import type { SyncClock } from '../clock'
 
 const MAX_CHECKS = 12
 /** The service of this computer, in place of an address. */

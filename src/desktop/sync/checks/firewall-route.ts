@@ -1,5 +1,5 @@
 import type { Socket } from 'node:net'
-import { lanHost, localAddress, remoteAddress } from './addresses'
+import { lanHost, localAddress, remoteAddress } from '../wire/addresses'
 
 /** The addresses between which a session runs; ambiguous when it runs over several networks. */
 export type FirewallRoute =

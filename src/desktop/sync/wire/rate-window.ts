@@ -1,4 +1,4 @@
-import type { SyncClock } from './clock'
+import type { SyncClock } from '../clock'
 
 const WINDOW_MS = 1000
 
