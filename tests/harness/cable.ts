@@ -11,6 +11,8 @@ export interface Cable {
   pull(): void
   /** What was held back arrives now. */
   plugIn(): void
+  /** Somebody changes one letter of whatever passes next. */
+  forge(): void
   /** Ends all connections at once. */
   cut(): void
   /** All that has passed, as somebody else in the network would have read it. */
@@ -28,6 +30,7 @@ export async function layCable(port: number, from = '127.0.0.1'): Promise<Cable>
   let delay = { ms: 0, jitter: 0 }
   let plugged: Promise<void> = Promise.resolve()
   let plugIn = () => {}
+  let forging = false
 
   const carry = (source: Socket, target: Socket) => {
     let last: Promise<unknown> = Promise.resolve()
@@ -40,6 +43,8 @@ export async function layCable(port: number, from = '127.0.0.1'): Promise<Cable>
     }
     source.on('data', (bytes: Buffer) => {
       heard.push(bytes)
+      if (forging) bytes[bytes.length >> 1]! ^= 1
+      forging = false
       afterWay(() => void (target.destroyed || target.write(bytes)))
     })
     source.on('close', () => afterWay(() => target.destroy()))
@@ -76,6 +81,9 @@ export async function layCable(port: number, from = '127.0.0.1'): Promise<Cable>
       })
     },
     plugIn: () => plugIn(),
+    forge() {
+      forging = true
+    },
     cut,
     end() {
       plugIn()

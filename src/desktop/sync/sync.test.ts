@@ -67,6 +67,19 @@ test('a pulled cable ends the session on both sides, and says so', async () => {
     })
 })
 
+test('a message that somebody has changed ends that connection alone', async () => {
+  const { host, follower, cable, code } = await pair()
+  const other = await openComputer()
+  await other.follow({ address: `127.0.0.1:${host.sync.port}`, code })
+  await expect.poll(() => other.sync.status().latencyMs).not.toBeNull()
+  cable.forge()
+  host.sync.publish(frameOf())
+  await expect.poll(() => follower.sync.status()).toMatchObject({ authenticated: false, error: /连接已断开/ })
+  expect(follower.frames).toEqual([])
+  await nextFrame(host, other)
+  expect(host.sync.status().peers).toHaveLength(1)
+})
+
 test('whatever somebody sets a clock to, the session goes on, and frames stay as young as they are', async () => {
   const { host, follower } = await pair()
   for (const ms of [3_600_000, -7_200_000]) {
