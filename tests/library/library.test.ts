@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { note } from '../../src/shared/testing/cards'
 import { prepareShow } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
 
@@ -15,7 +16,10 @@ beforeAll(async () => {
     { id: 'category', name: '开场', color: '#11a99a' },
     { id: 'second', name: '返场', color: '#aa5511' },
   ]
-  await prepareShow(app.folder, [...near, far], { categories })
+  const tracks = [
+    note('hint', { categoryId: 'second', slot: 0, noteText: 'Lights down', noteRuns: undefined }),
+  ]
+  await prepareShow(app.folder, [...near, far], { categories, tracks })
   await app.open()
   await app.click('开场')
   await card('a').waitFor()
@@ -109,6 +113,39 @@ test('a notice moves no card, and a click goes through it', async () => {
   const { x, y, height } = (await notice.boundingBox())!
   await app.page.mouse.click(Math.max(x, before.x) + 20, y + height / 2)
   await expect.poll(selected).toBe('b')
+})
+
+test('a bar lies over the foot of the cards: none moves as it comes and goes, and the last one is reached', async () => {
+  const { page } = app
+  const viewport = page.locator('.tracks-viewport')
+  const bar = page.locator('.assistant-feedback')
+  const tops = () =>
+    page.locator('.track-card').evaluateAll((cards) => cards.map((one) => one.getBoundingClientRect().top))
+  const before = await tops()
+
+  await page.locator('.sidebar .place', { hasText: '返场' }).click()
+  await page.locator('[data-track-id="hint"]').click({ button: 'right' })
+  await app.click('发送给台助')
+  await bar.waitFor()
+  await app.click('开场')
+  await card('b').waitFor()
+  expect(await tops()).toEqual(before)
+  const { x, y, width, height } = (await bar.boundingBox())!
+  const below = await page.evaluate(
+    (point) => document.elementFromPoint(...point)?.closest('.slot-grid') !== null,
+    [x + width / 3, y + height / 2] as const,
+  )
+  expect(below).toBe(true)
+
+  await viewport.evaluate((cards) => cards.scrollTo(0, cards.scrollHeight))
+  const end = await page.locator('.slot-grid').evaluate((grid) => grid.getBoundingClientRect().bottom)
+  expect(end).toBeLessThanOrEqual(y)
+  const scrolled = await tops()
+  await bar.getByRole('button', { name: '撤回' }).click()
+  await bar.waitFor({ state: 'detached' })
+  await page.waitForTimeout(100)
+  expect(await tops()).toEqual(scrolled)
+  await viewport.evaluate((cards) => cards.scrollTo(0, 0))
 })
 
 test('no selection or lock moves the board, in a small window with large letters either', async () => {

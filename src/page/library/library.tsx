@@ -14,6 +14,7 @@ import type { StandbyPlaybackStatus } from '../player/order/standby-status'
 import { gridLayout, type LibraryView, listLayout } from './board/layout'
 import { SlotGrid } from './board/slot-grid'
 import { TrackList, TrackListHeader } from './board/track-list'
+import { useBarRoom } from './board/use-bar-room'
 import { useGridRange } from './board/use-grid-range'
 import { useListRange } from './board/use-list-range'
 import { useScrolling } from './board/use-scrolling'
@@ -47,7 +48,7 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
   /** The grid, or the list's rows. */
   const board = useRef<HTMLDivElement>(null)
   const probe = useRef<HTMLElement>(null)
-  const feedback = useRef<HTMLDivElement>(null)
+  const bars = useRef<HTMLDivElement>(null)
   const scopeKey = JSON.stringify([
     activeProject?.id ?? '',
     props.activeCategoryId,
@@ -61,7 +62,6 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
   const grid = useGridRange({
     viewport,
     grid: board,
-    feedback,
     labelled: searching,
     columns,
     gridRows,
@@ -71,10 +71,12 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
   })
   const list = useListRange({ viewport, probe, size: preferences.libraryListSize, count, active: isList })
   const { pitch } = list
+  const { room, scrolled } = useBarRoom(viewport, bars)
   const refresh = isList ? list.refresh : grid.refresh
   const view = useMemo<LibraryView>(
     () => ({
       viewport,
+      room,
       refresh,
       layout() {
         if (!viewport.current || !board.current) return null
@@ -83,7 +85,7 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
           : gridLayout(viewport.current, board.current, columns, count)
       },
     }),
-    [refresh, isList, pitch, columns, count],
+    [refresh, isList, pitch, columns, count, room],
   )
 
   const slotAt = useSlotAt(board, entries, columns, visible.length)
@@ -132,10 +134,10 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
           />
         )}
         <HeadRow {...props} useFixedSlots={fixed} />
-        <div ref={feedback} className="feedback">
-          {props.feedback}
-        </div>
         <div className={isList ? `library-cards track-list ${preferences.libraryListSize}` : 'library-cards'}>
+          <div ref={bars} className="feedback">
+            {props.feedback}
+          </div>
           {props.news && <div className="library-news">{props.news}</div>}
           {isList && <TrackListHeader />}
           <div
@@ -144,6 +146,7 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
             onScroll={() => {
               refresh()
               remember()
+              scrolled()
               marquee.queueFrame()
             }}
           >

@@ -75,6 +75,8 @@ export function listLayout(
 /** What the gestures of the library read at the moment they need it. */
 export interface LibraryView {
   readonly viewport: RefObject<HTMLDivElement | null>
+  /** How much of the content is no entry, but room for the bars over the last ones. */
+  readonly room: RefObject<number>
   layout(): EntryLayout | null
   /** Draws what has come into view by a scroll position that was set. */
   refresh(): void

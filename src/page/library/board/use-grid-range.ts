@@ -33,8 +33,6 @@ export function measureGrid(grid: HTMLElement, columns: number, count: number): 
 interface GridView {
   viewport: RefObject<HTMLElement | null>
   grid: RefObject<HTMLElement | null>
-  /** The notices above the cards. */
-  feedback: RefObject<HTMLElement | null>
   /** Cards say where they come from. */
   labelled: boolean
   columns: number
@@ -48,7 +46,7 @@ interface GridView {
 
 /** Which cells to draw in full, following the scrolling; and the steps that the cards' sizes lie below. */
 export function useGridRange(view: GridView) {
-  const { viewport, grid, feedback, labelled, columns, gridRows, count, scopeKey, active } = view
+  const { viewport, grid, labelled, columns, gridRows, count, scopeKey, active } = view
   const [known, setKnown] = useState<{ key: string; range: GridRange } | null>(null)
   const measured = useRef({ pitch: 1, offset: 0 })
 
@@ -66,11 +64,9 @@ export function useGridRange(view: GridView) {
     const element = grid.current
     const room = viewport.current?.getBoundingClientRect()
     if (!active || !element || !room?.height) return
-    // A notice takes nothing from the rows: they reach below the edge until it goes.
-    const taken = labelled ? 0 : (feedback.current?.getBoundingClientRect().height ?? 0)
     const scale = Number.parseFloat(getComputedStyle(element).getPropertyValue('--scale')) || 1
     const gap = Number.parseFloat(getComputedStyle(element).rowGap) || 0
-    const filling = (room.height + taken + gap) / gridRows - gap
+    const filling = (room.height + gap) / gridRows - gap
     const least = labelled ? MIN_LABELLED_ROW : MIN_ROW
     // A larger interface scale asks for no more than can be seen at once.
     const row = Math.max(filling, Math.min(least * scale, Math.max(least, room.height)))
@@ -80,7 +76,7 @@ export function useGridRange(view: GridView) {
     measured.current = { pitch: row + gap, offset: box.top - room.top + viewport.current!.scrollTop }
     Object.assign(element.dataset, cardSteps(box.width / scale, row / scale))
     refresh()
-  }, [viewport, grid, feedback, labelled, columns, gridRows, count, refresh, active])
+  }, [viewport, grid, labelled, columns, gridRows, count, refresh, active])
 
   useLayoutEffect(measure, [measure])
   useEffect(() => {

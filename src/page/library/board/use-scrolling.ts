@@ -136,8 +136,10 @@ function useFollowedPlayback(
     const entry = entries[index]
     const box = view.layout()?.boxOf(index)
     if (entry?.kind !== 'track' || !isAudioTrack(entry.track) || !box) return
-    const { scrollTop, clientHeight, scrollHeight } = viewport
-    const top = playbackFollowScroll(box.top, box.bottom - box.top, scrollTop, clientHeight, scrollHeight)
+    const { scrollTop, clientHeight } = viewport
+    // A board that fits stays where it is, whatever lies over it.
+    const end = viewport.scrollHeight - view.room.current
+    const top = playbackFollowScroll(box.top, box.bottom - box.top, scrollTop, clientHeight, end)
     if (Math.abs(top - scrollTop) < 0.5) return
     viewport.scrollTop = top
     view.refresh()

@@ -26,7 +26,10 @@ export function StageAssistantFeedback() {
   return (
     <section className="assistant-feedback" aria-label={t('台助反馈')} {...marked(MARK.keyExempt)}>
       <Icon name="text-file" />
-      <strong className="cut">{`${t('台助提示')} · ${state.cue.cue.text.trim()}`}</strong>
+      <strong className="cut">
+        <span className="what">{t('台助提示')} · </span>
+        {state.cue.cue.text.trim()}
+      </strong>
       <span className="soft cut" role="status">
         {names ? `${status} · ${names}` : status}
       </span>
