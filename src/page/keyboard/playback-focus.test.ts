@@ -15,12 +15,12 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-function click(): void {
+function click(control: HTMLElement = button): void {
   const pointer = { pointerId: 1, isPrimary: true, button: 0 }
   const send = (type: string, fields: object) =>
-    button.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), fields))
+    control.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), fields))
   send('pointerdown', pointer)
-  button.focus()
+  control.focus()
   send('pointerup', pointer)
   send('click', { detail: 1 })
 }
@@ -47,6 +47,22 @@ it('gives back a key that comes even before that, but not Tab', () => {
   expect(targetOf('Tab')).toBe(button)
   click()
   expect([targetOf('PageDown'), document.activeElement]).toEqual([document.body, document.body])
+})
+
+it('leaves a list the focus until its choice has been handled', async () => {
+  button.insertAdjacentHTML('afterend', '<select><option>1</option></select>')
+  const list = document.querySelector('select')!
+  const isOpen = vi.spyOn(list, 'matches').mockImplementation((selector) => selector.includes(':open'))
+  click(list)
+  for (const type of ['input', 'change']) {
+    list.dispatchEvent(new Event(type, { bubbles: true }))
+    // The browser lets these run before the page's own listeners hear of the event.
+    await Promise.resolve()
+    expect(document.activeElement).toBe(list)
+  }
+  isOpen.mockRestore()
+  await vi.runAllTimersAsync()
+  expect(document.activeElement).toBe(document.body)
 })
 
 it('gives the keys back when Enter closes a list that the pointer opened', async () => {

@@ -220,7 +220,8 @@ export function installPlaybackFocusHandoff(page: Document): Stop {
   }
 
   function onChange(event: Event): void {
-    if (select && event.target === select) release(select)
+    // Not before the page has handled the choice: a list may hold other options without the focus.
+    if (select && event.target === select) releaseAfterClick(select)
   }
 
   function onKeyUp(event: KeyboardEvent): void {
