@@ -73,7 +73,7 @@ export const CLASS = {
 
 /** Attributes that say "true" while they hold. */
 export const MARK = {
-  /** The function menu's dialog: playback keys go on working over it; read by the focus hand-off and the key dispatcher. */
+  /** The function menu's dialog, and news: playback keys go on working over them; read by the focus hand-off and the key dispatcher. */
   playbackSettings: 'data-playback-settings',
   /** A shortcut recorder that waits for a key: every key is its own; read by both. */
   shortcutCapture: 'data-shortcut-capture',

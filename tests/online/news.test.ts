@@ -58,7 +58,18 @@ test('news appears after the splash with its picture, and gives way when a card 
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
   await app.press('Space')
   await expect.poll(() => message().count()).toBe(0)
+  await app.hears(400)
   expect(news.activity).toMatchObject([{ event: 'launch', platform: process.platform }])
+})
+
+test('a cue is not swallowed by the news that lies over it', async () => {
+  await app.quit()
+  await app.open()
+  await app.sees('新版本已经发布。')
+  await app.press('Enter')
+  await app.hears(400)
+  expect(await message().count()).toBe(0)
+  await app.press('Escape')
 })
 
 test('new help reaches an open panel, and five presses on the version show who made the program', async () => {

@@ -3,6 +3,7 @@ import type { Announcement, MessageBlock } from '#shared/online/records'
 import { PRODUCT_NAME } from '#shared/text/product'
 import { Button } from '../controls/button'
 import { Dialog } from '../controls/surfaces/dialog'
+import { MARK, marked } from '../marks'
 import type { PlayerState } from '../player/core/state'
 import { usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
@@ -44,6 +45,7 @@ export function StartupMessage({ message: { title, blocks }, onClose, onSnooze }
 
   return (
     <Dialog
+      {...marked(MARK.playbackSettings)}
       className="startup-message"
       eyebrow={t('{0} · 软件消息', [PRODUCT_NAME])}
       title={title}
