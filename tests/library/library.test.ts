@@ -113,6 +113,10 @@ test('a notice moves no card, and a click goes through it', async () => {
   const { x, y, height } = (await notice.boundingBox())!
   await app.page.mouse.click(Math.max(x, before.x) + 20, y + height / 2)
   await expect.poll(selected).toBe('b')
+  // A dialog doesn't cover it.
+  await app.click('功能菜单')
+  await notice.getByRole('button').click()
+  await app.press('Escape')
 })
 
 test('a bar lies over the foot of the cards: none moves as it comes and goes, and the last one is reached', async () => {

@@ -60,6 +60,7 @@ test.each([
   [[25, 10, 1000, 10], 30],
   [[-2.25, -12, 12, 0.5], -2],
   [[7.26, 0, 18, 0.1], 7.3],
+  [[2.55, 0, 18, 0.1], 2.6],
   [[25, 0, 18, 0.1], 18],
   [[Number.NaN, -60, 0], -60],
   [[Number.POSITIVE_INFINITY, -60, 0], -60],
@@ -115,9 +116,9 @@ test('a typed value counts when the field is left, unless it is no number or Esc
   expect(await enter('', 'ArrowDown')).toEqual([[11.9], '11.9'])
 })
 
-test('a value that is entered and left takes the figures that were shown', async () => {
+test('a field that is entered and left changes nothing, however its value is rounded', async () => {
   await draw(0.706, { min: 0.1, step: 0.01 })
   await act(async () => field().focus())
   await act(async () => field().blur())
-  expect(changes.mock.calls).toEqual([[0.71]])
+  expect(changes.mock.calls).toEqual([])
 })

@@ -60,10 +60,7 @@ export function NumericValue({ label = '', name, unit, disabled, onChange, ...ra
         aria-label={name ?? t('{0}数值', [label])}
         disabled={disabled}
         value={entry ?? shown(value)}
-        onFocus={(event) => {
-          setEntry(shown(value))
-          event.currentTarget.select()
-        }}
+        onFocus={(event) => event.currentTarget.select()}
         onChange={(event) => setEntry(event.target.value)}
         onBlur={leave}
         onKeyDown={onKeyDown}

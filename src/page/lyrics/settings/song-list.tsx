@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useEffect, useRef } from 'react'
 import { cueLabel } from '#shared/show/cards'
 import { Badge } from '../../controls/badge'
 import { defaultName, t } from '../../text/i18n'
@@ -6,12 +6,20 @@ import type { Song } from './songs'
 import type { SongChoice } from './use-song-choice'
 import '../../controls/place.css'
 
-export function SongList({ choice: { visible, selected, select } }: { choice: SongChoice }) {
+export function SongList({ choice }: { choice: SongChoice }) {
+  const { visible, selected, select, searched } = choice
+  const rows = useRef<HTMLDivElement>(null)
+  const wasSearched = useRef(false)
+  // A song that was found and chosen is in sight when all are listed again.
+  useEffect(() => {
+    if (wasSearched.current && searched === '') showChosen(rows.current!)
+    wasSearched.current = searched !== ''
+  }, [searched])
   return (
     <div className="lyrics-songs">
       <p className="note">{t('当前列表 {0} 首', [visible.length])}</p>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't scroll its own rows */}
-      <div role="group" aria-label={t('歌词关联列表')} className="lyrics-rows">
+      <div ref={rows} role="group" aria-label={t('歌词关联列表')} className="lyrics-rows">
         {visible.map((song) => (
           <SongRow key={song.key} song={song} chosen={song === selected} onSelect={select} />
         ))}
@@ -21,6 +29,14 @@ export function SongList({ choice: { visible, selected, select } }: { choice: So
       </div>
     </div>
   )
+}
+
+/** The panel around the list stays where it is. */
+function showChosen(list: HTMLElement): void {
+  const chosen = list.querySelector('[aria-current]')?.getBoundingClientRect()
+  const view = list.getBoundingClientRect()
+  if (!chosen || (chosen.top >= view.top && chosen.bottom <= view.bottom)) return
+  list.scrollTop += (chosen.top + chosen.bottom - view.top - view.bottom) / 2
 }
 
 interface SongRowProps {

@@ -8,6 +8,8 @@ export interface SongChoice {
   readonly filter: SongFilter
   setFilter(patch: Partial<SongFilter>): void
   readonly visible: readonly Song[]
+  /** What `visible` was searched for. */
+  readonly searched: string
   /** The chosen song, or the first one while that can't be seen. */
   readonly selected: Song | undefined
   select(key: string): void
@@ -41,6 +43,7 @@ export function useSongChoice(songs: readonly Song[]): SongChoice {
     filter,
     setFilter: (patch) => setWanted({ ...filter, ...patch }),
     visible,
+    searched: search,
     selected: visible.find((song) => song.key === key) ?? visible[0],
     select,
   }
