@@ -81,7 +81,7 @@ export class FollowerContent {
 
   /** The window is about to close. Should it stay open, the operator can ask again. */
   interrupt(): void {
-    if (this.#receiving && this.#offer) this.#fail(INCOMPLETE, this.#offer)
+    if (this.state?.state === 'receiving' && this.#offer) this.#fail(INCOMPLETE, this.#offer)
   }
 
   /** Whether the page may make a mirror of what it was handed. */

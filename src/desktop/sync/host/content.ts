@@ -140,8 +140,8 @@ export class HostContent {
     const ticket = nonce()
     const expires = this.#tools.clock.steady() + TICKET_MS
     this.#tickets.add({ id: ticket, peer, revision: this.revision, expires, opened: false })
-    peer.offered = this.revision
-    peer.send({ type: 'content-offer', project, ticket, automatic, ...summary(manifest) })
+    const offer = { type: 'content-offer', project, ticket, automatic, ...summary(manifest) } as const
+    if (peer.send(offer)) peer.offered = this.revision
   }
 
   /** The follower says that it has made its mirror. */

@@ -63,8 +63,8 @@ export class Peer {
     return this.#channel.send(message)
   }
 
-  sendText(text: string): boolean {
-    return this.#channel.sendText(text)
+  sendFrame(text: string): boolean {
+    return this.#channel.sendFrame(text)
   }
 
   close(reason?: string): void {

@@ -83,7 +83,7 @@ export function publishFrame(
   for (const peer of ready) {
     if (chunk && chunk.revision <= peer.settings) continue
     const text = `{"type":"frame","project":${named},"at":${wallTime()},"frame":${textFor(peer)}}`
-    if (!peer.sendText(text)) {
+    if (!peer.sendFrame(text)) {
       refused += 1
       continue
     }

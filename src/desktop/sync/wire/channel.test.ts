@@ -46,12 +46,14 @@ test('a message counts once, in its order, in its direction and in its session',
 test('what is too large, or would wait too long, is not sent', () => {
   const { channel, connection, sent } = open('host')
   const text = (length: number) => `"${'x'.repeat(length - 2)}"`
-  expect([channel.sendText(text(MAX_BODY_BYTES)), channel.sendText(text(MAX_BODY_BYTES + 1))]).toEqual([
+  expect([channel.sendFrame(text(MAX_BODY_BYTES)), channel.sendFrame(text(MAX_BODY_BYTES + 1))]).toEqual([
     true,
     false,
   ])
   connection.bufferedAmount = 512 * 1024 + 1
-  expect([channel.send({}), sent.length]).toEqual([false, 1])
+  expect([channel.sendFrame('{}'), channel.send({}), sent.length]).toEqual([false, true, 2])
+  connection.bufferedAmount = 1024 * 1024 + 1
+  expect(channel.send({})).toBe(false)
   expect(() => new EncryptedChannel(connection as Connection, key.subarray(1), id, 'host')).toThrow(
     'Invalid session',
   )

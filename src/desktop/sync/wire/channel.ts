@@ -8,7 +8,10 @@ import { KEY_PURPOSE } from './labels'
 export const MAX_BODY_BYTES = 96 * 1024
 /** Bytes of any message on the wire. */
 export const MAX_MESSAGE_BYTES = 256 * 1024
-/** Bytes that may wait for a slow computer before it misses messages. */
+/**
+ * Bytes that may wait for a slow computer before it misses frames, which the next one makes good. What is said only
+ * once may wait behind as many.
+ */
 const MAX_WAITING_BYTES = 512 * 1024
 const MAX_SEALED_CHARS = 131_072
 
@@ -41,13 +44,17 @@ export class EncryptedChannel {
 
   /** False when nothing was sent: the connection is closed, or the other computer can't keep up. */
   send(message: object): boolean {
-    return this.sendText(JSON.stringify(message))
+    return this.#seal(JSON.stringify(message), MAX_WAITING_BYTES * 2)
   }
 
-  /** Sends a message that is JSON already. */
-  sendText(text: string): boolean {
+  /** Sends a frame, whose message is JSON already. */
+  sendFrame(text: string): boolean {
+    return this.#seal(text, MAX_WAITING_BYTES)
+  }
+
+  #seal(text: string, mayWait: number): boolean {
     const { readyState, OPEN, bufferedAmount } = this.#connection
-    if (readyState !== OPEN || bufferedAmount > MAX_WAITING_BYTES) return false
+    if (readyState !== OPEN || bufferedAmount > mayWait) return false
     const body = Buffer.from(text)
     if (body.length > MAX_BODY_BYTES || this.#sent === Number.MAX_SAFE_INTEGER) return false
     this.#sent += 1
