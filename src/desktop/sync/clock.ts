@@ -1,6 +1,6 @@
 import type { Stop } from '#shared/scope'
 
-/** All that sync knows of time. Nothing else in it asks the system. */
+/** All that sessions know of time, so that a test can turn it on. */
 export interface SyncClock {
   /** Milliseconds that go on evenly, whatever the computer's clock is set to: every duration counts on them. */
   steady(): number

@@ -1,10 +1,11 @@
 import { networkInterfaces } from 'node:os'
 import type { SyncContentSnapshot, SyncReceivedContent, SyncSelectionNotice } from '#shared/sync/content'
 import type { SyncFrame, SyncFrameEnvelope } from '#shared/sync/frames'
-import { isCount, isFingerprint, isHex32 } from '#shared/sync/projects'
+import { isCount, isFingerprint } from '#shared/sync/projects'
 import {
   type GlobalStop,
   SYNC_PORT,
+  type SyncDevice,
   type SyncStart,
   type SyncStatus,
   type SyncStopAll,
@@ -20,14 +21,14 @@ import { deviceName } from './discovery/device-name'
 import { type DiscoveryOptions, ProSyncDiscovery } from './discovery/discovery'
 import { type InterfaceReader, networkEntries } from './discovery/networks'
 import { FollowerSession } from './follower/session'
+import { addressesFor, wayTo } from './follower/way'
 import { HostSession } from './host/session'
 import type { Pairing } from './pairing/pairing-worker'
 import type { SyncPreferences } from './preferences'
 import { NO_SESSION } from './status'
 import type { SyncTools } from './tools'
-import { type Endpoint, endpointText, lanHost, parseEndpoint } from './wire/addresses'
+import { lanHost } from './wire/addresses'
 
-const MAX_OTHER_ADDRESSES = 7
 /** How old a frame may be when the page asks for it. */
 const FRAME_LIFE_MS = 750
 
@@ -179,7 +180,7 @@ export class ProSync {
       ? [{ host: '127.0.0.1', port: session.port ?? SYNC_PORT }]
       : target === undefined
         ? []
-        : this.#addressesFor(target, expected)
+        : addressesFor(this.#devices, target, expected)
     this.#checking.abort()
     this.#checking = new AbortController()
     await checkWay({
@@ -249,6 +250,10 @@ export class ProSync {
     return firewallRoute(this.#session?.sockets ?? [])
   }
 
+  get #devices(): readonly SyncDevice[] {
+    return this.discovery.status().devices
+  }
+
   get #follower(): FollowerSession | null {
     return this.#session?.role === 'follower' ? this.#session : null
   }
@@ -292,7 +297,7 @@ export class ProSync {
     }
     const globalStopRevision = isCount(request.globalStopRevision) ? request.globalStopRevision : 0
     const show = { fingerprint, name, globalStopRevision }
-    const way = role === 'follower' ? this.#wayTo(request) : null
+    const way = role === 'follower' ? wayTo(this.#devices, request) : null
     await this.#end()
     if (signal.aborted) return this.#changed()
 
@@ -329,29 +334,6 @@ export class ProSync {
   get port(): number {
     const own = this.#session?.role === 'host' ? this.#session.port : null
     return own ?? this.#options.port ?? SYNC_PORT
-  }
-
-  #wayTo({ host = '', code, deviceId }: SyncStart) {
-    parseEndpoint(host)
-    const typed = String(code ?? '')
-      .replace(/[-\s]/g, '')
-      .toUpperCase()
-    const endpoints = this.#addressesFor(host, deviceId)
-    if (!/^(?:\d{6}|[A-F0-9]{20})$/.test(typed)) throw new Error('请输入主机显示的 6 位配对码')
-    return { endpoints, code: typed, target: { host, ...(deviceId !== undefined && { deviceId }) } }
-  }
-
-  /** The address of a host with the others that it was seen at. */
-  #addressesFor(host: string, deviceId?: string): Endpoint[] {
-    const endpoint = parseEndpoint(host)
-    if (deviceId === undefined) return [endpoint]
-    if (!isHex32(deviceId)) throw new Error('请选择有效的局域网设备')
-    const device = this.discovery.status().devices.find(({ id, role }) => id === deviceId && role === 'host')
-    if (!device) throw new Error('主机已离开，请刷新局域网设备后重试')
-    const chosen = endpointText(endpoint)
-    if (!device.addresses.includes(chosen)) throw new Error('主机地址已更新，请重新选择主机')
-    const others = device.addresses.filter((address) => address !== chosen)
-    return [endpoint, ...others.slice(0, MAX_OTHER_ADDRESSES).map(parseEndpoint)]
   }
 
   /** Ends the session with all that it has opened. */

@@ -2,14 +2,15 @@ import type { Socket } from 'node:net'
 import { Scope } from '#shared/scope'
 import { channelCapabilities } from '#shared/sync/capabilities'
 import type { SyncFrame, SyncFrameEnvelope } from '#shared/sync/frames'
-import { isCount, isRevision, sameProject, validProject } from '#shared/sync/projects'
-import type { SyncBinding, SyncProject } from '#shared/sync/records'
+import { isCount, isRevision, validProject } from '#shared/sync/projects'
+import type { SyncProject } from '#shared/sync/records'
 import { probeEndpoints } from '../checks/probes'
 import { NO_SESSION, type SessionStatus, withHelp } from '../status'
 import type { FollowerEvents, SyncTools } from '../tools'
 import { type Endpoint, endpointText } from '../wire/addresses'
 import { isGlobalStop } from '../wire/messages'
 import { adviceFor } from './advice'
+import { Binding } from './binding'
 import { type ConnectionEnd, HostConnection } from './connection'
 import { FollowerContent } from './content'
 import { HostClock } from './host-clock'
@@ -42,18 +43,16 @@ export class FollowerSession {
   readonly role = 'follower'
   readonly scope = new Scope()
   readonly target: FollowerRequest['target']
+  readonly content: FollowerContent
   readonly #tools: SyncTools
   readonly #events: FollowerEvents
   readonly #code: string
-  readonly #content: FollowerContent
   readonly #hostClock = new HostClock()
+  readonly #binding = new Binding()
   #show: { readonly fingerprint: string; readonly name: string }
   #connection: HostConnection | null = null
   #stopPings = () => {}
   #lastPong = 0
-  /** The show that the host has open, and the one with which this computer was paired. */
-  #project: SyncProject | null = null
-  #bound: SyncProject | null = null
   #authenticated = false
   #ready = false
   #globalStopRevision: number
@@ -66,7 +65,7 @@ export class FollowerSession {
     this.#code = request.code
     this.#show = { fingerprint: request.fingerprint, name: request.name }
     this.#globalStopRevision = request.globalStopRevision
-    this.#content = new FollowerContent(tools, events, this)
+    this.content = new FollowerContent(tools, events, this)
   }
 
   end(): Promise<void> {
@@ -83,10 +82,6 @@ export class FollowerSession {
     return this.#connection
   }
 
-  get projectName(): string {
-    return this.#show.name
-  }
-
   get authenticated(): boolean {
     return this.#authenticated
   }
@@ -100,38 +95,21 @@ export class FollowerSession {
     return this.#globalStopRevision
   }
 
-  get content(): FollowerContent {
-    return this.#content
-  }
-
   status(): SessionStatus {
-    const binding = this.#binding()
+    const binding = this.#binding.status()
     return {
       ...NO_SESSION,
-      project: this.#project,
+      project: this.#binding.open,
       ...(binding && { projectBinding: binding }),
       globalStopRevision: this.#globalStopRevision,
       authenticated: this.#authenticated,
-      content: this.#content.state,
-      contentRevision: this.#content.revision,
+      content: this.content.state,
+      contentRevision: this.content.revision,
       role: 'follower',
       connected: this.#ready,
       name: this.#show.name,
       error: this.#error,
       latencyMs: this.#hostClock.roundTrip,
-    }
-  }
-
-  #binding(): SyncBinding | null {
-    const bound = this.#bound
-    if (!bound) return null
-    return {
-      state: this.#isSuspended() ? 'suspended' : 'following',
-      originId: bound.originId,
-      sourceId: bound.sourceId,
-      projectName: bound.name,
-      hostProjectName: this.#project?.name ?? '',
-      revision: this.#project?.revision ?? bound.revision,
     }
   }
 
@@ -199,7 +177,7 @@ export class FollowerSession {
     this.#authenticated = false
     this.#ready = false
     this.#stopPings()
-    this.#content.connectionLost()
+    this.content.connectionLost()
     if (wasTaken) {
       this.#error = withHelp(LOST)
       const message = `已建立的同步连接关闭 (${code})`
@@ -220,18 +198,9 @@ export class FollowerSession {
     }
   }
 
-  #isSuspended(): boolean {
-    return this.#bound !== null && !sameProject(this.#project, this.#bound)
-  }
-
   /** Whether a message is about the show that this computer follows, as the host has it open now. */
   accepts(project: unknown): project is SyncProject {
-    return (
-      validProject(project) &&
-      !this.#isSuspended() &&
-      sameProject(project, this.#bound) &&
-      project.revision === this.#project?.revision
-    )
+    return this.#binding.accepts(project)
   }
 
   /** The music of the host's show is there, or has to come first. */
@@ -242,7 +211,8 @@ export class FollowerSession {
 
   acknowledgeSettings(revision: number): void {
     if (!isRevision(revision)) throw new Error('同步设置版本无效')
-    if (this.#ready && !this.#isSuspended()) this.#connection?.send({ type: 'settings-applied', revision })
+    if (this.#ready && !this.#binding.isSuspended)
+      this.#connection?.send({ type: 'settings-applied', revision })
   }
 
   #receive(connection: HostConnection, message: Readonly<Record<string, unknown>>): void {
@@ -269,7 +239,7 @@ export class FollowerSession {
         this.#receiveProjectReady(message)
         break
       case 'content-offer':
-        this.#content.receiveOffer(message)
+        this.content.receiveOffer(message)
     }
   }
 
@@ -284,11 +254,10 @@ export class FollowerSession {
     }
     const { clock } = this.#tools
     connection.settled()
-    this.#project = project
-    this.#bound = project
+    this.#binding.begin(project)
     this.#authenticated = true
     this.#ready = contentPending !== true
-    this.#content.begin(contentRevision, this.#ready)
+    this.content.begin(contentRevision, this.#ready)
     this.#globalStopRevision = isCount(globalStopRevision) ? globalStopRevision : 0
     this.#lastPong = clock.steady()
     this.#error = ''
@@ -322,7 +291,7 @@ export class FollowerSession {
     const age = this.#hostClock.ageOf(at, clock.steady())
     if (age === null || age < FRAME_AGE.from || age > FRAME_AGE.to) return
     const { contentRevision } = (frame ?? {}) as Partial<SyncFrame>
-    if (this.#content.revision !== 0 && contentRevision !== this.#content.revision) return
+    if (this.content.revision !== 0 && contentRevision !== this.content.revision) return
     const envelope: Omit<SyncFrameEnvelope, 'generation'> = {
       project,
       frame: frame as SyncFrame,
@@ -351,14 +320,9 @@ export class FollowerSession {
 
   /** The host has another show open, or this one again. What sounds here goes on. */
   #receiveProject({ project, globalStopRevision }: Readonly<Record<string, unknown>>): void {
-    if (!validProject(project) || project.originId !== this.#bound?.originId) {
-      throw new Error('Invalid project identity')
-    }
-    if (project.revision <= (this.#project?.revision ?? 0)) return
-    this.#project = project
-    if (sameProject(project, this.#bound)) this.#bound = project
+    if (!this.#binding.follow(project)) return
     this.#ready = false
-    this.#content.dropOffer()
+    this.content.dropOffer()
     if (isCount(globalStopRevision) && globalStopRevision >= this.#globalStopRevision) {
       this.#globalStopRevision = globalStopRevision
     }
@@ -368,7 +332,7 @@ export class FollowerSession {
   /** The music that is here already is that of the host's show again. */
   #receiveProjectReady({ project, contentRevision, fingerprint }: Readonly<Record<string, unknown>>): void {
     if (!this.accepts(project) || fingerprint !== this.#show.fingerprint) return
-    if (!this.#content.resume(contentRevision)) return
+    if (!this.content.resume(contentRevision)) return
     this.#ready = true
     this.#tools.changed()
   }

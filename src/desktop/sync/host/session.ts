@@ -126,10 +126,6 @@ export class HostSession {
     return this.#project
   }
 
-  get projectName(): string {
-    return this.#show.name
-  }
-
   /** Those of its followers. */
   get sockets(): Socket[] {
     return [...this.#peers.values()].map(({ socket }) => socket)
