@@ -104,10 +104,11 @@ test('the page draws into a further window, and only its own windows reach the l
   app = await PlayerApp.open()
   const { page } = app
   await lendModule(page, 'windows/pro-window.ts', 'proWindows')
-  const view = await page.evaluateHandle(() => {
-    const opened = window.proWindows.openProWindow('monitor', '演出监控 1 · Ombrixlive PRO', 800, 600, () => {
+  const view = await page.evaluateHandle(async () => {
+    const gone = () => {
       document.title = 'The window has gone'
-    })!
+    }
+    const opened = (await window.proWindows.openProWindow('monitor', '演出监控 1', 800, 600, gone))!
     opened.root.innerHTML =
       '<h1 class="title">上场提示</h1><svg class="icon"><use href="#icon-play"></use></svg>'
     return opened

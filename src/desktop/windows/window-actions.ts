@@ -4,14 +4,16 @@ import { isWindowVisible } from './visibility'
 
 /** The window buttons that the page draws where the program has no title bar of the system. */
 export function windowActions(context: Pick<DesktopContext, 'host' | 'mainWindow'>): Operations {
-  const supported = context.host.info.platform === 'win32'
+  const { platform } = context.host.info
+  const supported = platform === 'win32'
   return {
     'ombrixDesktop.getWindowVisibility': (window) => isWindowVisible(window),
     'ombrixDesktop.toggleFullScreen': (window) => {
-      if (!supported) return { supported, fullScreen: false }
+      // On macOS the system fills the screen, and the page has to leave it before it opens a further window.
+      if (!supported && platform !== 'darwin') return { supported, fullScreen: false }
       const fullScreen = !window.fullScreen
       window.setFullScreen(fullScreen)
-      return { supported, fullScreen }
+      return { supported: true, fullScreen }
     },
     'ombrixDesktop.toggleMaximizeWindow': (window) => {
       if (!supported) return { supported, maximized: false }

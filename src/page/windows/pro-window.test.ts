@@ -39,7 +39,7 @@ const look = () => child.document.documentElement
 
 test('a window follows the main one in theme, language and styles, but never in its scale on stage', async () => {
   const [first] = [1, 2].map(() => document.head.appendChild(document.createElement('style')))
-  const view = openProWindow('monitor', '演出监控 3 · Ombrixlive PRO', 1200, 780, () => {})!
+  const view = (await openProWindow('monitor', '演出监控 3 · Ombrixlive PRO', 1200, 780, () => {}))!
   expect([look().dataset.theme, child.document.title]).toEqual(['light', '多端看板 3 · Ombrixlive PRO'])
 
   const sheets = () => [...child.document.querySelectorAll('head > style')]
@@ -71,32 +71,32 @@ test.each([
   ['均衡器 · Ombrixlive PRO', 'Equalizer · Ombrixlive PRO'],
   ['均衡器 · Ombrixlive PRO 2', '均衡器 · Ombrixlive PRO 2'],
   ['时间码 · 节目单', '时间码 · 节目单'],
-])('"%s" is titled "%s" in English', (title, shown) => {
+])('"%s" is titled "%s" in English', async (title, shown) => {
   setUiPreferences({ locale: 'en' })
-  openProWindow('fx', title, 600, 400, () => {})
+  await openProWindow('fx', title, 600, 400, () => {})
   expect(child.document.title).toBe(shown)
 })
 
-test('the opener hears when its window goes by itself, and not when it closes the window', () => {
+test('the opener hears when its window goes by itself, and not when it closes the window', async () => {
   const closed = vi.fn()
-  openProWindow('program', '', 900, 730, closed)!.dispose()
+  ;(await openProWindow('program', '', 900, 730, closed))!.dispose()
   expect([child.closed, closed.mock.calls.length]).toEqual([true, 0])
   child.closed = false
-  openProWindow('program', '', 900, 730, closed)
+  await openProWindow('program', '', 900, 730, closed)
   child.close()
   child.close()
   expect(closed).toHaveBeenCalledTimes(1)
 })
 
-test('closing the main window closes the further one', () => {
-  openProWindow('program', '', 900, 730, () => {})
+test('closing the main window closes the further one', async () => {
+  await openProWindow('program', '', 900, 730, () => {})
   window.dispatchEvent(new Event('pagehide'))
   expect(child.closed).toBe(true)
 })
 
 test('the system is told a theme again until it takes it, and reports of other windows change nothing', async () => {
   setTheme.mockResolvedValueOnce(false)
-  const { id } = openProWindow('monitor', '', 1200, 780, () => {})!
+  const { id } = (await openProWindow('monitor', '', 1200, 780, () => {}))!
   await settled()
   report({ id: `${id}x`, fullscreen: true, visible: false })
   expect(look().dataset).toMatchObject({ proWindowVisible: 'true', proWindowFullscreen: 'false' })
@@ -111,12 +111,36 @@ test('the system is told a theme again until it takes it, and reports of other w
 
 test.each(['page', 'system'])(
   'the title bar is drawn once, where the caption is that of the %s',
-  (caption) => {
+  async (caption) => {
     document.documentElement.dataset.caption = caption
-    openProWindow('monitor', '', 1200, 780, () => {})
+    await openProWindow('monitor', '', 1200, 780, () => {})
     expect(child.document.querySelectorAll('.monitor-window-titlebar')).toHaveLength(
       caption === 'page' ? 1 : 0,
     )
     expect(setTheme).toHaveBeenCalled()
   },
 )
+
+test('on macOS the main window first leaves full screen, or the further one would be its tab', async () => {
+  const steps: string[] = []
+  const screen = Object.assign(new EventTarget(), { matches: true })
+  vi.stubGlobal('matchMedia', () => screen)
+  vi.stubGlobal('ombrixDesktop', {
+    platform: 'darwin',
+    toggleFullScreen: async () => {
+      steps.push('leaves')
+      setTimeout(() => {
+        steps.push('has left')
+        screen.dispatchEvent(new Event('change'))
+      })
+    },
+  })
+  vi.stubGlobal('open', () => {
+    steps.push('opens')
+    return child
+  })
+  await openProWindow('monitor', '', 1200, 780, () => {})
+  screen.matches = false
+  await openProWindow('monitor', '', 1200, 780, () => {})
+  expect(steps).toEqual(['leaves', 'has left', 'opens', 'opens'])
+})

@@ -6,6 +6,7 @@ import { TITLE_BAR_HEIGHT, WINDOW_KINDS, type WindowKindName, windowName } from 
 import { installIcons } from '../controls/icon'
 import { ATTRIBUTE } from '../marks'
 import { COPIED_ATTRIBUTES, copyStyles } from './copied-look'
+import { leaveFullScreen } from './leave-full-screen'
 import { localTitle } from './pro-window-title'
 
 /** A further window, held by whoever opened it. */
@@ -25,14 +26,15 @@ export interface ProWindowView {
  * Opens a blank window for the page to draw into. It follows the theme, the language and the styles of the main
  * window, and runs no script of its own. Null when the platform refuses; `onClose` hears when the window goes by itself.
  */
-export function openProWindow(
+export async function openProWindow(
   kind: WindowKindName,
   title: string,
   width: number,
   height: number,
   onClose: () => void,
   position?: { x: number; y: number },
-): ProWindowView | null {
+): Promise<ProWindowView | null> {
+  await leaveFullScreen()
   const id = windowName(kind, crypto.randomUUID())
   const place = position ? `,left=${Math.round(position.x)},top=${Math.round(position.y)}` : ''
   const child = window.open('about:blank', id, `width=${width},height=${height}${place}`)

@@ -16,7 +16,7 @@ export function createAssistantWindow({ desktop, scope }: Player) {
     view,
     /** The last attempt to open it. */
     failed,
-    popOut(): void {
+    async popOut(): Promise<void> {
       const open = view.get()
       if (open) {
         open.window.focus()
@@ -24,8 +24,12 @@ export function createAssistantWindow({ desktop, scope }: Player) {
         return
       }
       const title = NAME + WINDOW_TITLE_END
-      const opened = openProWindow('stage-assistant', title, SIZE.width, SIZE.height, () => view.set(null))
+      const opened = await openProWindow('stage-assistant', title, SIZE.width, SIZE.height, () =>
+        view.set(null),
+      )
       failed.set(!opened)
+      // A second click may have come before the first one's window.
+      view.get()?.dispose()
       view.set(opened)
     },
   }

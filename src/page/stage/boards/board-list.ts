@@ -10,7 +10,7 @@ const title = (number: number) => `${NAME} ${number}${WINDOW_TITLE_END}`
 export interface Boards {
   /** In the order of their numbers, which are their places in the list. */
   readonly list: Observable<readonly ProWindowView[]>
-  openMonitor(): void
+  openMonitor(): Promise<void>
 }
 
 /** The windows around the stage. */
@@ -27,10 +27,10 @@ export function createBoards({ ops, scope }: Player, open = openProWindow): Boar
 
   return {
     list,
-    openMonitor() {
+    async openMonitor() {
       ops.closeSupport()
-      const count = list.get().length
-      const view = open('monitor', title(count + 1), SIZE.width, SIZE.height, () =>
+      const next = title(list.get().length + 1)
+      const view = await open('monitor', next, SIZE.width, SIZE.height, () =>
         replace(list.get().filter((other) => other !== view)),
       )
       if (view) replace([...list.get(), view])

@@ -15,7 +15,7 @@ import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { setUiPreferences, useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { openProWindow, type ProWindowView } from '../../windows/pro-window'
+import { useProWindow } from '../../windows/use-pro-window'
 import { AT_REST, type Scrolling, ScrollingControls } from './scrolling'
 
 const SIZE = { width: 900, height: 730 }
@@ -42,24 +42,20 @@ export function ProgramSheet() {
 function OpenSheet({ card }: { card: ProgramTrack }) {
   const { editing } = usePlayer()
   useUiPreferences()
-  const [view, setView] = useState<ProWindowView | null>(null)
-  const [failed, setFailed] = useState(false)
+  const { view, failed, open: openWindow, close: closeWindow } = useProWindow()
   const [scrolling, setScrolling] = useState(AT_REST)
   const close = () => editing.programme.set(null)
   const title = `${card.programName || card.title} · ${t('节目单')}`
-  useEffect(() => () => view?.dispose(), [view])
   useEffect(() => view?.setTitle(title), [view, title])
 
-  function popOut(): void {
-    const opened = openProWindow('program', title, SIZE.width, SIZE.height, close)
-    setFailed(!opened)
+  async function popOut(): Promise<void> {
+    const opened = await openWindow('program', title, SIZE.width, SIZE.height, close)
     if (!opened) return
     opened.root.classList.add('program-aux-root')
-    setView(opened)
     editing.programme.set({ id: card.id, detached: true })
   }
   function dock(): void {
-    setView(null)
+    closeWindow()
     editing.programme.set({ id: card.id, detached: false })
   }
 
@@ -70,7 +66,7 @@ function OpenSheet({ card }: { card: ProgramTrack }) {
       {...{ card, failed, scrolling }}
       onScrolling={setScrolling}
       detached={view !== null}
-      onMove={view ? dock : popOut}
+      onMove={view ? dock : () => void popOut()}
     />
   )
   if (view) return createPortal(sheet, view.root)

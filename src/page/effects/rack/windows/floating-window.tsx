@@ -5,7 +5,6 @@ import {
   type RefObject,
   type SyntheticEvent,
   useCallback,
-  useEffect,
   useRef,
   useState,
 } from 'react'
@@ -17,13 +16,13 @@ import { Icon } from '../../../controls/icon'
 import { CLASS } from '../../../marks'
 import { useUiPreferences } from '../../../preferences/store'
 import { t } from '../../../text/i18n'
-import { openProWindow, type ProWindowView } from '../../../windows/pro-window'
 import {
   bringToFront,
   type PanelBounds,
   type Position,
   useFloatingPanelDrag,
 } from '../../../windows/use-floating-panel-drag'
+import { useProWindow } from '../../../windows/use-pro-window'
 import { effectWindowBounds } from './bounds'
 
 /** One count for all effect windows: whoever was touched last lies above the others. */
@@ -53,9 +52,7 @@ export function ProFloatingWindow(props: FloatingWindowProps) {
   const position = useRef<Position>(null)
   const [bounds] = useState(() => effectWindowBounds(order))
   const [layer, setLayer] = useState(FIRST_LAYER + order)
-  const [view, setView] = useState<ProWindowView | null>(null)
-  const [failed, setFailed] = useState(false)
-  useEffect(() => () => view?.dispose(), [view])
+  const { view, failed, open, close } = useProWindow()
 
   const raise = useCallback((panel: HTMLElement) => {
     nextFloatingLayer += 1
@@ -66,13 +63,11 @@ export function ProFloatingWindow(props: FloatingWindowProps) {
   function detach(at?: Position): void {
     const scale = Number(document.documentElement.style.getPropertyValue('--scale')) || 1
     const [wide, high] = [width * scale, (height + TITLE_BAR) * scale]
-    const opened = openProWindow('fx', title + WINDOW_TITLE_END, wide, high, onClose, at)
-    setFailed(!opened)
-    setView(opened)
+    void open('fx', title + WINDOW_TITLE_END, wide, high, onClose, at)
   }
 
   if (view) {
-    const dock = { label: '收回', hint: '收回软件内', run: () => setView(null) }
+    const dock = { label: '收回', hint: '收回软件内', run: close }
     return createPortal(<Frame {...{ title, onClose, children }} action={dock} />, view.root)
   }
   return (
