@@ -108,7 +108,13 @@ test('the page draws into a further window, and only its own windows reach the l
     const gone = () => {
       document.title = 'The window has gone'
     }
-    const opened = (await window.proWindows.openProWindow('monitor', '演出监控 1', 800, 600, gone))!
+    const opened = (await window.proWindows.openProWindow(
+      'monitor',
+      '演出监控 1 · Ombrixlive PRO',
+      800,
+      600,
+      gone,
+    ))!
     opened.root.innerHTML =
       '<h1 class="title">上场提示</h1><svg class="icon"><use href="#icon-play"></use></svg>'
     return opened
@@ -148,7 +154,7 @@ test('windows of another kind and of other addresses are refused, and the page p
       )
       window.open('http://127.0.0.1:9/', '_blank')
       document.title = 'It plays on'
-    }, 500)
+    }, 2500)
   })
   // A second hand on the browser would help the page along, or make it crash.
   await app.letGo()
