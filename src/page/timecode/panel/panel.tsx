@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { WINDOW_KINDS, WINDOW_TITLE_END } from '#shared/windows/kinds'
 import { Button } from '../../controls/button'
@@ -8,8 +8,8 @@ import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { openProWindow, type ProWindowView } from '../../windows/pro-window'
 import { type PanelBounds, type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
+import { useProWindow } from '../../windows/use-pro-window'
 import { ltcInputs, ltcOutputs } from '../output/devices'
 import { ProTimecodePanelView } from './panel-view'
 import { timecodePanelSnapshot } from './snapshot'
@@ -62,20 +62,15 @@ function Panel({ sending }: { sending: boolean }) {
   const { ops, timecode } = usePlayer()
   const snapshot = useSnapshot(sending)
   const [collapsed, setCollapsed] = useState(false)
-  const [view, setView] = useState<ProWindowView | null>(null)
+  const { view, open, close } = useProWindow()
   const position = useRef<Position>(null)
-  useEffect(() => () => view?.dispose(), [view])
 
   const detach = () => {
     const { width, height } = WINDOW
-    setView(
-      openProWindow('timecode', WINDOW_KINDS.timecode.title + WINDOW_TITLE_END, width, height, () =>
-        setView(null),
-      ),
-    )
+    void open('timecode', WINDOW_KINDS.timecode.title + WINDOW_TITLE_END, width, height, close)
   }
   const dock = () => {
-    setView(null)
+    close()
     setCollapsed(false)
   }
   const shared = {
