@@ -14,7 +14,7 @@ const NOT_STARTED = '播放未开始，请查看电脑上的提示'
  * them, whatever language this window speaks.
  */
 export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistant' | 'notice'>) {
-  const { store, library, derived, guards, ops } = player
+  const { env, store, library, derived, guards, ops } = player
 
   function requireActiveShow({ projectId }: { readonly projectId?: string }): void {
     if (projectId !== undefined && projectId !== store.get().activeProjectId) throw new Error(OTHER_SHOW)
@@ -57,10 +57,15 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
     void ops.chooseProject(id)
   }
 
-  function seek(seconds: number): void {
+  async function seek(seconds: number): Promise<void> {
     const playing = library.track(store.get().playingId)
     if (!playing) throw new Error('请先播放一首曲目')
     ops.seekTo(seconds / Math.max(0.001, playing.duration), 'main', 'phone')
+    // Its answer brings the new position along, and a sounding card gets there a moment later.
+    const isSeeking = () => ops.readDecks().some((deck) => deck.id === playing.id && deck.seeking)
+    for (let look = 0; look < 20 && isSeeking(); look += 1) {
+      await new Promise<void>((resolve) => env.timer(50, resolve))
+    }
   }
 
   return async (action: RemoteAction): Promise<void> => {
