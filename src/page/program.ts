@@ -32,19 +32,20 @@ export function createProgram(host: PlayerHost) {
   const effects = createOutputFx(player)
   const commands = createKeyboardCommands(player, editing)
   const control = createControl(player, { midi: host.midi, run: createMidiActions(player, commands) })
+  const timecode = createTimecode(player, { audio: host.audio, control })
   const trackAudio = createTrackAudio(player)
   const schedule = createSchedule(player, { trackAudio })
   const packages: Packages = createPackages(player, { effects, schedule })
   recordCommands(player)
   const lyrics = createLyrics(player)
-  const stage = createStage(player, { letPhonesIn: () => remote.letIn() })
-  const remote: Remote = createRemote(player, { stage, lyrics, effects })
+  const stage = createStage(player, { timecode, letPhonesIn: () => remote.letIn() })
+  const remote: Remote = createRemote(player, { stage, lyrics, effects, timecode })
   return {
     monitorSettings,
     editing: createEditingViews(player, editing),
     commands,
     control,
-    timecode: createTimecode(player, { audio: host.audio, control }),
+    timecode,
     lyrics,
     online: createOnline(player),
     effects,

@@ -7,13 +7,13 @@ import { type Browser, chromium, type Locator, type Page } from 'playwright-core
 import { buildFolder } from '../../tools/places.mjs'
 import { type Running, start, until } from './processes'
 import { openScreen, type Screen } from './screen'
-import { type Output, openSoundServer, type Recording, type SoundServer } from './sound'
+import { type Output, openSoundServer, type Recording, type SoundOptions, type SoundServer } from './sound'
 
 const run = promisify(execFile)
 
 export interface AppOptions {
   /** Gives the player two outputs that can be heard with `heard`. */
-  sound?: boolean
+  sound?: boolean | SoundOptions
   environment?: Record<string, string>
 }
 
@@ -43,7 +43,10 @@ export class PlayerApp {
   /** Prepares everything around the player, without starting it. */
   static async prepare(options: AppOptions = {}): Promise<PlayerApp> {
     const root = await mkdtemp(join(tmpdir(), 'player-'))
-    const [screen, sound] = await Promise.all([openScreen(), options.sound ? openSoundServer() : null])
+    const [screen, sound] = await Promise.all([
+      openScreen(),
+      options.sound ? openSoundServer(options.sound === true ? {} : options.sound) : null,
+    ])
     const app = new PlayerApp(root, screen, sound, options)
     await mkdir(app.folder)
     return app
@@ -189,8 +192,12 @@ export class PlayerApp {
 
   /** Records what an output plays during the next seconds. */
   heard(output: Output, seconds: number): Promise<Recording> {
+    return this.sound.record(output, seconds)
+  }
+
+  get sound(): SoundServer {
     if (!this.#sound) throw new Error('Open the player with { sound: true } to hear it')
-    return this.#sound.record(output, seconds)
+    return this.#sound
   }
 
   /** Waits until an output plays this pitch, a multiple of 10 Hz, or 0 for silence; a busy machine takes its time. */

@@ -3,7 +3,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { start, untilFile } from './processes'
+import { type Running, start, untilFile } from './processes'
 
 const run = promisify(execFile)
 
@@ -12,12 +12,27 @@ export type Output = 'main' | 'monitor'
 /** The two outputs that the browser sees, by the names shown to the operator. */
 export const OUTPUT_LABELS: Record<Output, string> = { main: 'Main hall', monitor: 'Side of stage' }
 
-const RATE = 48_000
+export const RATE = 48_000
+
+/** By these names the browser lists what comes in, with `oneClock`. */
+export const INPUT_LABEL = 'Timecode cable'
+
+export interface SoundOptions {
+  /**
+   * Both outputs are pairs of one device, so that a recording holds them side by side; and an input brings in
+   * whatever the second one plays.
+   */
+  oneClock?: boolean
+}
 
 export interface SoundServer {
   readonly environment: Record<string, string>
   /** Records what an output plays from now on: both channels, as numbers from -1 to 1. */
   record(output: Output, seconds: number): Promise<Recording>
+  /** With `oneClock`: records both outputs at once, and answers their left channels. */
+  recordBoth(seconds: number): Promise<Record<Output, Float32Array>>
+  /** Plays a signal into an output, from another program; ends with it, or when stopped. */
+  play(output: Output, signal: Float32Array): Running
   /** Takes an output away, as when its cable is pulled. */
   unplug(output: Output): Promise<void>
   /** Ends and starts anew, as after a crash. */
@@ -26,7 +41,7 @@ export interface SoundServer {
 }
 
 /** A private sound server with two silent outputs whose sound can be recorded. */
-export async function openSoundServer(): Promise<SoundServer> {
+export async function openSoundServer({ oneClock = false }: SoundOptions = {}): Promise<SoundServer> {
   const folder = await mkdtemp(join(tmpdir(), 'sound-'))
   const socket = join(folder, 'native')
   const settings = join(folder, 'daemon.conf')
@@ -38,17 +53,14 @@ export async function openSoundServer(): Promise<SoundServer> {
     XDG_RUNTIME_DIR: folder,
     HOME: folder,
   }
-  const sinks = Object.entries(OUTPUT_LABELS).flatMap(([name, label]) => [
-    '-L',
-    `module-null-sink sink_name=${name} rate=${RATE} sink_properties='device.description="${label}"'`,
-  ])
+  const modules = oneClock ? pairsOfOneDevice() : separateOutputs()
   const open = async () => {
     const running = start(
       'pulseaudio',
       [
         ...['-n', '--daemonize=no', '--exit-idle-time=-1', '--use-pid-file=no', '--disable-shm=yes'],
         ...['-L', `module-native-protocol-unix socket=${socket} auth-anonymous=1`],
-        ...sinks,
+        ...modules.flatMap((module) => ['-L', module]),
       ],
       { env: { ...process.env, ...environment } },
     )
@@ -70,6 +82,35 @@ export async function openSoundServer(): Promise<SoundServer> {
       )
       return new Recording(new Int16Array(stdout.buffer, stdout.byteOffset, stdout.length >> 1))
     },
+    async recordBoth(seconds) {
+      const bytes = Math.round(seconds * RATE) * 8
+      // Else the server would mix the pairs.
+      const command = `parec --device=clock.monitor --format=s16le --rate=${RATE} --channels=4 --channel-map=${CHANNELS} --no-remap --latency-msec=20 | head -c ${bytes}`
+      const { stdout } = await run('sh', ['-c', command], {
+        ...{ encoding: 'buffer', maxBuffer: bytes + 1, env: { ...process.env, ...environment } },
+      })
+      const samples = new Int16Array(stdout.buffer, stdout.byteOffset, stdout.length >> 1)
+      const channel = (first: number) =>
+        Float32Array.from({ length: samples.length >> 2 }, (_, at) => samples[4 * at + first]! / 32_768)
+      return { main: channel(0), monitor: channel(2) }
+    },
+    play(output, signal) {
+      const player = start(
+        'pacat',
+        [
+          '--playback',
+          `--device=${output}`,
+          '--format=float32le',
+          `--rate=${RATE}`,
+          '--channels=1',
+          '--latency-msec=20',
+        ],
+        { stdio: ['pipe', 'ignore', 'ignore'], env: { ...process.env, ...environment } },
+      )
+      player.child.stdin!.on('error', () => {})
+      player.child.stdin!.end(Buffer.from(signal.buffer, signal.byteOffset, signal.byteLength))
+      return player
+    },
     async unplug(output) {
       const options = { env: { ...process.env, ...environment } }
       const { stdout } = await run('pactl', ['list', 'short', 'modules'], options)
@@ -87,6 +128,29 @@ export async function openSoundServer(): Promise<SoundServer> {
       await rm(folder, { recursive: true, force: true })
     },
   }
+}
+
+const described = (label: string) => `'device.description="${label}"'`
+
+const separateOutputs = () =>
+  Object.entries(OUTPUT_LABELS).map(
+    ([name, label]) => `module-null-sink sink_name=${name} rate=${RATE} sink_properties=${described(label)}`,
+  )
+
+const CHANNELS = 'front-left,front-right,rear-left,rear-right'
+const PAIRS = { main: 'front-left,front-right', monitor: 'rear-left,rear-right' }
+
+function pairsOfOneDevice(): string[] {
+  const pair = (name: Output) =>
+    `master_channel_map=${PAIRS[name]} channel_map=front-left,front-right channels=2 remix=no`
+  return [
+    `module-null-sink sink_name=clock rate=${RATE} channels=4 channel_map=${CHANNELS}`,
+    ...(['main', 'monitor'] as const).map(
+      (name) =>
+        `module-remap-sink sink_name=${name} master=clock ${pair(name)} sink_properties=${described(OUTPUT_LABELS[name])}`,
+    ),
+    `module-remap-source source_name=cable master=clock.monitor ${pair('monitor')} source_properties=${described(INPUT_LABEL)}`,
+  ]
 }
 
 /** What an output has played. */

@@ -1,6 +1,7 @@
 import { remoteTextCues } from '#shared/stage/text-cues'
 import { failureText } from '#shared/text/failure-text'
 import type { Player } from '../player/player'
+import type { Timecode } from '../timecode/timecode'
 import { sendWithMusic } from './assistant/automatic'
 import { StageAssistantStore } from './assistant/delivery'
 import { createAssistantWindow } from './assistant/window'
@@ -11,19 +12,20 @@ import { MonitorNoticeStore } from './notice/notice-store'
 
 export type Stage = ReturnType<typeof createStage>
 
-interface Doorman {
+interface Neighbours {
+  readonly timecode: Pick<Timecode, 'running'>
   /** Lets phones in; false when they were in already. */
   letPhonesIn(): boolean
 }
 
 /** What everybody around the stage sees. */
-export function createStage(player: Player, { letPhonesIn }: Doorman) {
+export function createStage(player: Player, { letPhonesIn, timecode }: Neighbours) {
   const { env, library, ops } = player
   const assistant = new StageAssistantStore(env.wallClock)
   sendWithMusic(player, assistant)
 
   return {
-    snapshot: createMonitorSnapshot(player),
+    snapshot: createMonitorSnapshot(player, timecode),
     boards: createBoards(player),
     display: createDisplaySettings(player),
     notice: new MonitorNoticeStore(env),

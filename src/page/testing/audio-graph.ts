@@ -174,7 +174,7 @@ class TestMediaSource extends TestNode {
 export class TestAudioContext extends EventTarget {
   readonly sampleRate = 48000
   readonly baseLatency = 0.01
-  readonly outputLatency = 0.02
+  outputLatency = 0.02
   readonly destination: TestNode
   readonly nodes: TestNode[] = []
   readonly modules: string[] = []

@@ -80,8 +80,9 @@ export function createTestAudio(clock: ManualClock): TestAudio {
     captures,
     files,
     devices,
-    newContext() {
+    newContext({ latencyHint }) {
       const context = new TestAudioContext(clock)
+      if (latencyHint === 'playback') context.outputLatency = 0.05
       context.setSinkId = mover(context)
       contexts.push(context)
       return context as unknown as AudioContext

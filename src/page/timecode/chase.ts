@@ -10,6 +10,7 @@ import type { Control } from '../control/control'
 import type { AudioHost } from '../env'
 import type { Guard } from '../player/core/guards'
 import type { Command } from '../player/core/moments'
+import type { StartOutcome } from '../player/core/ops'
 import type { Player } from '../player/player'
 import { createLatency } from './latency'
 import { NO_TIMECODE } from './no-timecode'
@@ -143,12 +144,11 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
         return told.running && !scope.ended
       },
       seconds: () => told.seconds + (told.running ? latency() + (env.now() - told.at) / 1000 : 0),
-    }
-    async function watch(start: NonNullable<ReturnType<typeof ops.followClock>>): Promise<void> {
-      const outcome = await start
-      // Why it was refused was told once; each frame would tell it again.
-      if (outcome === 'withdrawn' && clock.running) notBefore = env.now() + RETRY_MS
-      if (outcome === 'broken' && !scope.ended) disarm(false)
+      started(outcome: StartOutcome) {
+        // Why it was refused was told once; each frame would tell it again.
+        if (outcome === 'withdrawn' && clock.running) notBefore = env.now() + RETRY_MS
+        if (outcome === 'broken' && !scope.ended) disarm(false)
+      },
     }
     return {
       follow(seconds, isRunning, at) {
@@ -160,8 +160,7 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
         } else if (isOnMonitor(track)) disarm(false)
         else if (!isRunning || env.now() >= notBefore) {
           notBefore = 0
-          const start = ops.followClock(id, clock)
-          if (start) void watch(start)
+          ops.followClock(id, clock)
         }
       },
       stop(mode) {

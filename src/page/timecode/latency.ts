@@ -4,6 +4,8 @@ import type { Player } from '../player/player'
 
 /** More than one road can make good. */
 const LONGEST_LATENCY = 0.1
+/** A media element tells its position in steps of 21 ms: mostly it is further. */
+const HALF_A_STEP = 0.0107
 /** As many looks as a quarter of a second has. */
 const LOOKS = 25
 
@@ -35,6 +37,8 @@ export function createLatency({ engine, store }: Pick<Player, 'engine' | 'store'
     return known
   }
 
-  return () =>
-    clamp(HELD_SECONDS + engine.getOutputProtectionLatencySeconds() + deviceLatency(), 0, LONGEST_LATENCY)
+  return () => {
+    const inside = HELD_SECONDS + engine.getOutputProtectionLatencySeconds()
+    return clamp(inside + deviceLatency() - HALF_A_STEP, 0, LONGEST_LATENCY)
+  }
 }

@@ -236,11 +236,13 @@ export interface OutsideClock {
   readonly running: boolean
   /** Since the card's IN point. */
   seconds(): number
+  /** It has let the card start: how that went. */
+  started(outcome: StartOutcome): void
 }
 
 export interface ChaseOps {
-  /** Puts a music card where the clock is, and starts or parks it; answers how a start went, if one was needed. */
-  followClock(id: string, clock: OutsideClock): Promise<StartOutcome> | null
+  /** Puts a music card where the clock is, and starts or parks it. To be called each time that the clock tells itself. */
+  followClock(id: string, clock: OutsideClock): void
 }
 
 export interface StopOps {

@@ -1,20 +1,26 @@
+import type { Stop } from '#shared/scope'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import type { Deck } from '../../audio/decks/deck'
 import { isBusy, sounds } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
-import type { ChaseOps } from '../core/ops'
+import type { ChaseOps, OutsideClock } from '../core/ops'
 import { commitPosition, seekSounding } from './moved-positions'
 
 /** A card that plays by its own clock may be so far from the one that it follows. */
 const TOLERANCE_SECONDS = 0.12
 /** Media elements round the positions that they are given. */
 const SAME_PLACE_SECONDS = 0.001
+/** Clocks tell their time more often than this. */
+const SOON_SECONDS = 0.2
+/** A card takes so long from its start until it is heard, and begins so much further on. */
+const START_SECONDS = 0.04
 
 /** Moves a card along with a clock from outside. */
 export function createChase(core: PlayerCore): ChaseOps {
-  const { store, memory, library, moments, engine, ops } = core
+  const { env, store, memory, library, moments, engine, ops } = core
   let starting = false
+  let stopWaiting: Stop = () => {}
 
   const stop = (id: string, mode: 'rewind' | 'pause') => ops.stopSelectedDecks([id], mode, 0, 'timecode')
 
@@ -27,8 +33,9 @@ export function createChase(core: PlayerCore): ChaseOps {
       return
     }
     const ends = position >= cueEnd(track)
-    // It comes to its end by itself.
-    if (ends && sounds(deck) && cueEnd(track) - deck.position <= TOLERANCE_SECONDS) return
+    // It has begun early, or comes to its end by itself.
+    const edge = ends ? cueEnd(track) - deck.position : deck.position - position
+    if (edge <= TOLERANCE_SECONDS) return
     const { generation } = deck
     const wasPrimary = store.get().playingId === id
     stop(id, 'rewind')
@@ -61,34 +68,41 @@ export function createChase(core: PlayerCore): ChaseOps {
     seekSounding(core, track, deck, position, 'timecode')
   }
 
-  return {
-    followClock(id, clock) {
-      const track = library.track(id)
-      if (!track || !isAudioTrack(track)) return null
-      const place = () => cueStart(track) + clock.seconds()
-      const isWithin = () => place() >= cueStart(track) && place() < cueEnd(track)
-      const position = place()
-      const deck = engine.decks.get(id)
-      if (!isWithin()) leave(track, position)
-      else if (!clock.running) park(track, position)
-      else if (deck && sounds(deck)) correct(track, deck, position)
-      // A card that was ahead has just ended: its last moment isn't played twice.
-      else if (!starting && cueEnd(track) - position > TOLERANCE_SECONDS) {
-        starting = true
-        const startAllowed = () => clock.running && isWithin()
-        return ops
-          .playCue(track, {
-            kind: 'automatic',
-            by: 'timecode',
-            restart: false,
-            position: place,
-            startAllowed,
-          })
-          .finally(() => {
-            starting = false
-          })
-      }
-      return null
-    },
+  async function start(track: AudioTrack, clock: OutsideClock): Promise<void> {
+    starting = true
+    const place = () => cueStart(track) + clock.seconds()
+    const outcome = await ops.playCue(track, {
+      ...({ kind: 'automatic', by: 'timecode', restart: false } as const),
+      position: () => Math.max(cueStart(track), place() + START_SECONDS),
+      startAllowed: () =>
+        clock.running && place() >= cueStart(track) - TOLERANCE_SECONDS && place() < cueEnd(track),
+    })
+    starting = false
+    clock.started(outcome)
   }
+
+  function followClock(id: string, clock: OutsideClock): void {
+    stopWaiting()
+    const track = library.track(id)
+    if (!track || !isAudioTrack(track)) return
+    const [begin, end] = [cueStart(track), cueEnd(track)]
+    const position = begin + clock.seconds()
+    const deck = engine.decks.get(id)
+    const isSounding = deck !== undefined && sounds(deck)
+    if (clock.running && !isSounding && position < end) {
+      /** Seconds until the card has to start, to be heard in time. */
+      const left = begin - position - START_SECONDS
+      if (left <= 0) {
+        // A card that was ahead has just ended: its last moment isn't played twice.
+        if (!starting && end - position > TOLERANCE_SECONDS) void start(track, clock)
+        return
+      }
+      if (left < SOON_SECONDS) stopWaiting = env.timer(left * 1000, () => followClock(id, clock))
+    }
+    if (position < begin || position >= end) leave(track, position)
+    else if (!clock.running) park(track, position)
+    else if (isSounding) correct(track, deck, position)
+  }
+
+  return { followClock }
 }

@@ -11,6 +11,7 @@ import { memo } from '../../player/core/memo'
 import type { Player } from '../../player/player'
 import type { Stage } from '../../stage/stage'
 import { t } from '../../text/i18n'
+import type { Timecode } from '../../timecode/timecode'
 import type { Transport } from '../state'
 import { phoneWaveform } from './phone-waveform'
 
@@ -20,6 +21,7 @@ export interface Displayed {
   readonly stage: Pick<Stage, 'snapshot' | 'notice'>
   readonly lyrics: Pick<Lyrics, 'lyricsEnabled'>
   readonly effects: Pick<OutputEffects, 'outputFx'>
+  readonly timecode: Pick<Timecode, 'label'>
 }
 
 type Publish = (frame: PhoneMonitorSnapshot) => Promise<{ ok: boolean }>
@@ -33,7 +35,7 @@ const bothTenths = ([left, right]: readonly [number, number]): Stereo => [tenths
  */
 export function createPhoneDisplay(
   { engine, env, scope }: Player,
-  { stage, lyrics, effects }: Displayed,
+  { stage, lyrics, effects, timecode }: Displayed,
   readTransport: () => Transport,
   publish: Publish,
 ): (watched: boolean) => void {
@@ -60,7 +62,7 @@ export function createPhoneDisplay(
 
     function picture(): PhoneMonitorSnapshot {
       const snapshot = stage.snapshot.get()
-      const { track, activeCount, timecode, timecodeActive } = snapshot
+      const { track, activeCount, timecodeActive } = snapshot
       const transport = readTransport()
       const { locale, theme } = env.preferences.get()
       const details = monitorTrackDetails(track)
@@ -81,7 +83,7 @@ export function createPhoneDisplay(
         projectName: snapshot.projectName,
         nextTitle: snapshot.nextTitle,
         outputName: t(snapshot.outputName),
-        timecode,
+        timecode: timecodeActive ? timecode.label.get() : '',
         format: details.format,
         isPlaying: isOwn && transport.isPlaying,
         timecodeActive,

@@ -1,21 +1,30 @@
 import { monitorTrackDetails } from '#shared/stage/monitor-details'
 import { formatMonitorTime } from '#shared/stage/monitor-time'
+import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
+import { TimecodeReadout } from '../../timecode/readout'
 import type { MonitorSnapshot } from './snapshot'
 
 const signed = (value: number) => (value > 0 ? `+${value}` : `${value}`)
 
 /** How the card plays, for whoever wants to know it exactly. */
 export function BoardDetails({ snapshot }: { snapshot: MonitorSnapshot }) {
-  const { track, outputName, projectName, timecode, timecodeActive } = snapshot
+  const { timecode } = usePlayer()
+  const { track, outputName, projectName, timecodeActive } = snapshot
   const details = monitorTrackDetails(track)
   const { start, end, rate, pitch, soundingPitch, preservePitch, effectiveDuration, format } = details
   const columns = [
     {
       label: t('音频输出'),
       value: outputName ? t(outputName) : '—',
-      more: timecodeActive ? `${t('时间码')} ${timecode}` : projectName || t('现场演出'),
-      moreHint: timecodeActive ? timecode : projectName,
+      more: timecodeActive ? (
+        <>
+          {t('时间码')} <TimecodeReadout source={timecode.label} />
+        </>
+      ) : (
+        projectName || t('现场演出')
+      ),
+      moreHint: timecodeActive ? undefined : projectName,
     },
     {
       label: t('入点 → 出点'),

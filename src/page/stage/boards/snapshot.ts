@@ -3,6 +3,7 @@ import { Scope, type Stop } from '#shared/scope'
 import type { Track } from '#shared/show/records'
 import type { Player } from '../../player/player'
 import { t } from '../../text/i18n'
+import type { Timecode } from '../../timecode/timecode'
 
 /** What the boards around the stage show; the same record until something in it changes. */
 export interface MonitorSnapshot {
@@ -13,13 +14,15 @@ export interface MonitorSnapshot {
   readonly nextTitle: string
   /** A source text when it is no device's own name. */
   readonly outputName: string
-  readonly timecode: string
   readonly timecodeActive: boolean
   /** How many cards are heard on the main output. */
   readonly activeCount: number
 }
 
-export function createMonitorSnapshot(player: Player): Observable<MonitorSnapshot> {
+export function createMonitorSnapshot(
+  player: Player,
+  timecode: Pick<Timecode, 'running'>,
+): Observable<MonitorSnapshot> {
   const { env, store, library, derived, outputs, ops } = player
   let last: MonitorSnapshot | null = null
 
@@ -34,8 +37,7 @@ export function createMonitorSnapshot(player: Player): Observable<MonitorSnapsho
         projectName: (library.projectOf(playingId) ?? library.activeProject())?.name ?? '',
         nextTitle: stops ? t('本次播放结束后停止') : title,
         outputName: output?.label ?? '系统默认输出',
-        timecode: '',
-        timecodeActive: false,
+        timecodeActive: timecode.running.get(),
         activeCount: playingIds.filter((id) => ops.deckOutputBus(id) === 'main').length,
       }
       const fields = Object.keys(next) as (keyof MonitorSnapshot)[]
@@ -55,6 +57,7 @@ export function createMonitorSnapshot(player: Player): Observable<MonitorSnapsho
       }
       scope.add(store.watch((state) => state, tellSoon))
       scope.add(outputs.list.subscribe(tellSoon))
+      scope.add(timecode.running.subscribe(tellSoon))
       scope.add(() => stopTimer?.())
       return () => scope.dispose()
     },

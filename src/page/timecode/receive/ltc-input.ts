@@ -54,8 +54,11 @@ export async function openLtcInput({ audio, env, config, scope, hear, ended }: O
     channelCountMode: 'max',
     processorOptions: { fps, channel } satisfies LtcInputOptions,
   })
+  /** What the system and the browser hold of the sound, as far as they say so. */
+  const { latency = 0 } = (tracks[0]?.getSettings() ?? {}) as { latency?: number }
+  const onItsWay = latency + context.baseLatency
   node.port.onmessage = ({ data }: MessageEvent<LtcInputReport>) => {
-    const age = 'contextTime' in data ? Math.max(0, context.currentTime - data.contextTime) : 0
+    const age = 'contextTime' in data ? Math.max(0, context.currentTime - data.contextTime) + onItsWay : 0
     hear(data, env.now() - age * 1000)
   }
   const source = context.createMediaStreamSource(stream)
