@@ -111,3 +111,17 @@ export function applyCueData(data: SyncCueData, music: readonly Track[], duratio
     timecode: data.timecode ?? undefined,
   }
 }
+
+const applied = new WeakMap<SyncCueData, { readonly duration: number; readonly fields: CueFields }>()
+
+/** The same, and the very same fields as long as nothing has changed: a card that takes them again stays as it is. */
+export function appliedCueData(data: SyncCueData, music: readonly Track[], duration: number): CueFields {
+  const last = applied.get(data)
+  const hasTargets = data.links.every(
+    ({ target }, at) => last?.fields.waveformMarkerLinks?.[at]?.targetId === music[target]!.id,
+  )
+  if (last?.duration === duration && hasTargets) return last.fields
+  const fields = applyCueData(data, music, duration)
+  applied.set(data, { duration, fields })
+  return fields
+}

@@ -1,7 +1,13 @@
-import type { OutputFx } from '#shared/audio/output-fx'
-import type { MonitorNotice } from '#shared/stage/notice'
+import type { OutputFx } from '../audio/output-fx'
+import { cueEnd, cueStart } from '../show/cue-range'
+import { isAudioTrack, isProgramTrack, type Track } from '../show/records'
+import { type MonitorNotice, readMonitorNotice } from '../stage/notice'
+import { clamp, isRecord } from '../values'
 import type { SettingsRequirements } from './capabilities'
+import { MAX_SYNC_CARDS } from './content'
+import { isCount, isRevision } from './projects'
 import type { SyncProject } from './records'
+import type { SyncScope } from './scope'
 
 /** Cards and categories are named by their place in the show's scope, never by an identifier. */
 type Place = number
@@ -47,7 +53,7 @@ export interface SyncMeta {
 
 /** Characters of one part of the settings. */
 export const SETTINGS_PART_CHARS = 12_000
-const MAX_SETTINGS_CHARS = 16 * 1024 * 1024
+export const MAX_SETTINGS_CHARS = 16 * 1024 * 1024
 export const MAX_SETTINGS_PARTS = Math.ceil(MAX_SETTINGS_CHARS / SETTINGS_PART_CHARS)
 
 /** One part of the show's settings, which are sent as a numbered document. */
@@ -101,4 +107,124 @@ export interface SyncFrameEnvelope {
   /** The session that received it. */
   readonly generation: number
   readonly globalStopRevision: number
+}
+
+/** Cards that a host tells of at most. */
+const MAX_RUNS = 64
+const MAX_RANGES = 10_000
+const MAX_FX_CHARS = 8192
+/** Seconds. */
+export const MAX_STOP_FADE = 60
+/** Seconds by which a position may lie behind the end of the same file on this computer. */
+const POSITION_TOLERANCE = 0.25
+/** A frame that is older says nothing about now. */
+export const MAX_FRAME_AGE_MS = 750
+
+const within = (value: unknown, low: number, high: number) =>
+  Number.isFinite(value) && (value as number) >= low && (value as number) <= high
+const isSwitch = (value: unknown) => value === undefined || typeof value === 'boolean'
+const isPlace = (value: unknown, count: number): value is Place => isCount(value) && value < count
+
+function validRun(run: unknown, { tracks }: SyncScope, seen: Set<unknown>): boolean {
+  if (!isRecord(run) || !isPlace(run.index, tracks.length) || seen.has(run.index)) return false
+  seen.add(run.index)
+  const card = tracks[run.index]!
+  const { stop, fadeInUntil } = run
+  const validStop =
+    stop === undefined ||
+    (isRecord(stop) &&
+      (stop.mode === 'pause' || stop.mode === 'rewind') &&
+      within(stop.remaining, 0, MAX_STOP_FADE))
+  return (
+    isAudioTrack(card) &&
+    isCount(run.serial) &&
+    typeof run.playing === 'boolean' &&
+    within(run.position, 0, card.duration + POSITION_TOLERANCE) &&
+    within(run.rate, 0.5, 2) &&
+    isSwitch(run.loop) &&
+    (fadeInUntil === undefined || within(fadeInUntil, 0, card.duration + 60)) &&
+    validStop
+  )
+}
+
+function validRanges(ranges: unknown, selections: readonly unknown[], count: number): boolean {
+  if (ranges === undefined) return true
+  if (!Array.isArray(ranges) || ranges.length > MAX_RANGES || selections.length > 0) return false
+  let covered = 0
+  let last = -1
+  for (const range of ranges as unknown[]) {
+    if (!Array.isArray(range) || range.length !== 2) return false
+    const [from, to] = range
+    if (!isPlace(from, count) || !isPlace(to, count) || from <= last || to < from) return false
+    covered += to - from + 1
+    last = to
+  }
+  return covered <= MAX_SYNC_CARDS
+}
+
+/** Null takes the present notice away. */
+const validNotice = (notice: unknown) => notice === null || readMonitorNotice(notice, 0) !== null
+
+function validMeta(meta: unknown, { tracks, categories }: SyncScope): boolean {
+  if (!isRecord(meta)) return false
+  const { selections, outputFx, notice } = meta
+  const isCard = (place: unknown) => place === null || isPlace(place, tracks.length)
+  const isOf = (place: unknown, kind: (card: Track) => boolean) =>
+    isCard(place) && (place === null || kind(tracks[place as Place]!))
+  const isCategory = (place: unknown) => place === null || isPlace(place, categories.length)
+  return (
+    isSwitch(meta.loudnessEnabled) &&
+    isSwitch(meta.duckingEnabled) &&
+    isSwitch(meta.lyricsEnabled) &&
+    isCard(meta.selected) &&
+    isOf(meta.primary, isAudioTrack) &&
+    isOf(meta.program, isProgramTrack) &&
+    isCategory(meta.category) &&
+    isCategory(meta.sequentialCategory) &&
+    Array.isArray(selections) &&
+    selections.length <= MAX_SYNC_CARDS &&
+    selections.every((place) => isPlace(place, tracks.length)) &&
+    within(meta.volume, 0, 100) &&
+    within(meta.duckPercent, 0, 100) &&
+    typeof meta.ducked === 'boolean' &&
+    typeof meta.sequential === 'boolean' &&
+    (outputFx === undefined || (isRecord(outputFx) && JSON.stringify(outputFx).length <= MAX_FX_CHARS)) &&
+    validRanges(meta.selectionRanges, selections, tracks.length) &&
+    (notice === undefined || validNotice(notice))
+  )
+}
+
+/** Whether a frame speaks of this very show, and of nothing that this computer lacks. */
+export function validSyncFrame(
+  frame: unknown,
+  scope: SyncScope,
+  fingerprint: string,
+): frame is SyncStateFrame {
+  if (!isRecord(frame) || frame.settingsChunk !== undefined) return false
+  const { runs, meta, settingsRevision, contentRevision } = frame
+  const seen = new Set<unknown>()
+  return (
+    frame.version === 1 &&
+    frame.fingerprint === fingerprint &&
+    (settingsRevision === undefined || isRevision(settingsRevision)) &&
+    (contentRevision === undefined || isRevision(contentRevision)) &&
+    isCount(frame.seekRevision) &&
+    Array.isArray(runs) &&
+    runs.length <= MAX_RUNS &&
+    runs.every((run) => validRun(run, scope, seen)) &&
+    (meta === undefined || validMeta(meta, scope))
+  )
+}
+
+/** Whether the card begins anew at its end on the host. */
+export const runLoops = ({ loop }: SyncRun, card: Track) => loop ?? card.loop
+
+/** Where the host is in the card, so long after it was captured. */
+export function syncPosition(run: SyncRun, card: Track, ageMs: number): number {
+  const start = cueStart(card)
+  const end = cueEnd(card)
+  const moved = run.playing ? (clamp(ageMs, 0, MAX_FRAME_AGE_MS) / 1000) * run.rate : 0
+  const position = Math.max(start, run.position + moved)
+  if (runLoops(run, card) && end > start) return start + ((position - start) % (end - start))
+  return Math.min(position, end)
 }
