@@ -22,6 +22,7 @@ export function bundles(root: string): Bundle[] {
     ...nodeModule('export worker', source('desktop/packages/export/worker.ts'), 'desktop/export-worker.js'),
     ...nodeModule('pairing thread', source('desktop/sync/pairing/worker.ts'), 'desktop/pairing-worker.js'),
     ...nodeModule('FLAC worker', source('desktop/media/flac/worker.ts'), 'desktop/flac-worker.js'),
+    ...nodeModule('recorder', source('desktop/recording/recorder/main.ts'), 'desktop/ombrix-record.js'),
     ...nodeModule(
       'requests through a proxy',
       source('desktop/host/chromium/system/proxied-fetch.ts'),

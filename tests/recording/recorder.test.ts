@@ -1,0 +1,118 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, open, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readCapture } from '../../src/desktop/recording/capture/read-capture'
+import { summarizeCapture } from '../../src/desktop/recording/capture/summary'
+import { buildFolder } from '../../tools/places.mjs'
+import { openSoundServer, type SoundServer } from '../harness/sound'
+
+const run = promisify(execFile)
+const program = join(buildFolder, 'desktop', 'ombrix-record.js')
+
+let folder: string
+let server: SoundServer
+let environment: NodeJS.ProcessEnv
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'recorder-'))
+  server = await openSoundServer()
+  environment = { ...process.env, ...server.environment }
+  const sink = [
+    'sink_name=mono',
+    'rate=96000',
+    'channels=1',
+    `sink_properties='device.description="返送 单声道"'`,
+  ]
+  await run('pactl', ['load-module', 'module-null-sink', ...sink], { env: environment })
+})
+afterAll(async () => {
+  await server.end()
+  await rm(folder, { recursive: true })
+})
+
+/** How loud FFmpeg's tone is on each of two channels. */
+const TONE = 0.125 * Math.SQRT1_2
+
+/** Something else on this computer that plays a tone, for ever. */
+function tone(output: string, hertz: number): ChildProcess {
+  const source = `sine=frequency=${hertz}:sample_rate=48000`
+  const player = `ffmpeg -loglevel quiet -re -f lavfi -i ${source} -f s16le -ac 2 - | pacat --device=${output} --rate=48000 --format=s16le`
+  return spawn('sh', ['-c', `exec 3<&0; ${player}`], { env: environment, stdio: 'ignore', detached: true })
+}
+const silence = (player: ChildProcess) => process.kill(-player.pid!, 'SIGKILL')
+
+async function recording(name: string, uid: string) {
+  const path = join(folder, name)
+  const child = spawn(process.execPath, [program, '--record', path, uid], { env: environment, stdio: 'pipe' })
+  const events: { event: string; [field: string]: unknown }[] = []
+  createInterface({ input: child.stdout }).on('line', (line) => events.push(JSON.parse(line)))
+  const ended = once(child, 'exit').then(([code]) => code)
+  const seconds = (least: number) =>
+    expect
+      .poll(() => events.findLast(({ event }) => event === 'meter')?.seconds ?? 0)
+      .toBeGreaterThanOrEqual(least)
+  const facts = async (recover = false) => {
+    const file = await open(path, 'r+')
+    try {
+      const capture = await readCapture(file, recover)
+      return { ...capture, ...(await summarizeCapture(file, capture)) }
+    } finally {
+      await file.close()
+    }
+  }
+  return { child, events, ended, seconds, facts }
+}
+
+test('what an output plays becomes a file that reads, at its own rate, and nothing of another output', async () => {
+  const { stdout } = await run(process.execPath, [program, '--devices'], { env: environment })
+  const mono = JSON.parse(stdout).find((device: { name: string }) => device.name === '返送 单声道')
+  const loud = tone('main', 440)
+  const quiet = await recording('quiet.wav', mono.uid)
+  const take = await recording('tone.wav', '')
+  await take.seconds(1.5)
+  for (const { child } of [take, quiet]) child.stdin.end('stop\n')
+  expect(await Promise.all([take.ended, quiet.ended])).toEqual([0, 0])
+  silence(loud)
+
+  expect(take.events.map(({ event }) => event).filter((event) => event !== 'meter')).toEqual([
+    'started',
+    'capture-stopped',
+    'finished',
+  ])
+  const facts = await take.facts()
+  expect(facts).toMatchObject({ rate: 48_000, channels: 2 })
+  expect(facts.peak).toBeCloseTo(TONE, 2)
+  expect(take.events.at(-1)).toMatchObject({ reason: 'stopped', interrupted: false, peak: facts.peak })
+  expect(await quiet.facts()).toMatchObject({ rate: 96_000, channels: 1, peak: 0 })
+})
+
+test('an output that is pulled out ends the recording with everything before, and nothing of a microphone', async () => {
+  const loud = tone('monitor', 440)
+  const take = await recording('pulled.wav', 'monitor')
+  await take.seconds(1)
+  await server.unplug('monitor')
+  expect(await take.ended).toBe(0)
+  silence(loud)
+  expect(take.events.at(-1)).toMatchObject({ event: 'finished', interrupted: true })
+  const { frames, waveform } = await take.facts()
+  expect(frames).toBeGreaterThanOrEqual(48_000)
+  expect(waveform.at(-1)).toBeGreaterThan(0.9 * TONE)
+})
+
+test('a recorder that is killed leaves a file that reads, and one whose player is gone ends by itself', async () => {
+  const killed = await recording('killed.wav', 'main')
+  const left = await recording('left.wav', 'main')
+  await Promise.all([killed.seconds(0.5), left.seconds(0.5)])
+  killed.child.kill('SIGKILL')
+  left.child.stdin.destroy()
+  await Promise.all([killed.ended, left.ended])
+  expect((await killed.facts(true)).frames).toBeGreaterThan(20_000)
+  expect((await left.facts()).frames).toBeGreaterThan(20_000)
+  const listening = async () =>
+    (await run('pactl', ['list', 'short', 'source-outputs'], { env: environment })).stdout
+  await expect.poll(listening).toBe('')
+})
