@@ -38,8 +38,8 @@ afterAll(async () => {
 const TONE = 0.125 * Math.SQRT1_2
 
 /** Something else on this computer that plays a tone, for ever. */
-function tone(output: string, hertz: number): ChildProcess {
-  const source = `sine=frequency=${hertz}:sample_rate=48000`
+function tone(output: string, volume = 1): ChildProcess {
+  const source = `sine=frequency=440:sample_rate=48000,volume=${volume}`
   const player = `ffmpeg -loglevel quiet -re -f lavfi -i ${source} -f s16le -ac 2 - | pacat --device=${output} --rate=48000 --format=s16le`
   return spawn('sh', ['-c', `exec 3<&0; ${player}`], { env: environment, stdio: 'ignore', detached: true })
 }
@@ -70,7 +70,7 @@ async function recording(name: string, uid: string) {
 test('what an output plays becomes a file that reads, at its own rate, and nothing of another output', async () => {
   const { stdout } = await run(process.execPath, [program, '--devices'], { env: environment })
   const mono = JSON.parse(stdout).find((device: { name: string }) => device.name === '返送 单声道')
-  const loud = tone('main', 440)
+  const loud = tone('main')
   const quiet = await recording('quiet.wav', mono.uid)
   const take = await recording('tone.wav', '')
   await take.seconds(1.5)
@@ -91,16 +91,17 @@ test('what an output plays becomes a file that reads, at its own rate, and nothi
 })
 
 test('an output that is pulled out ends the recording with everything before, and nothing of a microphone', async () => {
-  const loud = tone('monitor', 440)
+  // The sound server moves whoever listened to what is left.
+  const players = [tone('monitor'), tone('main', 4)]
   const take = await recording('pulled.wav', 'monitor')
   await take.seconds(1)
   await server.unplug('monitor')
   expect(await take.ended).toBe(0)
-  silence(loud)
+  players.forEach(silence)
   expect(take.events.at(-1)).toMatchObject({ event: 'finished', interrupted: true })
-  const { frames, waveform } = await take.facts()
+  const { frames, peak } = await take.facts()
   expect(frames).toBeGreaterThanOrEqual(48_000)
-  expect(waveform.at(-1)).toBeGreaterThan(0.9 * TONE)
+  expect(peak).toBeCloseTo(TONE, 2)
 })
 
 test('a recorder that is killed leaves a file that reads, and one whose player is gone ends by itself', async () => {

@@ -191,10 +191,10 @@ test('a drop is given out once, fresh and whole, and only when the operator made
 })
 
 test('on Windows a recording of the computer gives way before sound starts', async () => {
-  let started = (_take: unknown) => {}
+  let started: (take: null) => void = () => {}
   const { bridge, emit } = createJoinedBridge(
     {
-      'ombrixRecording.start': () => new Promise((resolve) => (started = resolve)),
+      'ombrixRecording.start': () => new Promise<null>((resolve) => (started = resolve)),
       'relays.beforePlayback': () => 'free',
     },
     { platform: 'win32' },
@@ -203,7 +203,7 @@ test('on Windows a recording of the computer gives way before sound starts', asy
   expect(beforePlayback?.()).toBeNull()
   const starting = start('uid')
   expect(await beforePlayback?.()).toBe('free')
-  started({})
+  started(null)
   await starting
   expect(beforePlayback?.()).toBeNull()
   emit('relays.recordingGuard', true)
