@@ -1,10 +1,14 @@
 import { type Browser, type CDPSession, chromium, type Locator, type Page } from 'playwright-core'
+import type { RemoteStatus } from '../../src/shared/remote/records'
+import type { PlayerApp } from './player-app'
 
 export interface PhoneOptions {
   width?: number
   height?: number
   /** The language that the phone's browser asks for. */
   locale?: string
+  /** Runs in the page before its own scripts, to take from the browser what some lack. */
+  prepare?: () => void
 }
 
 export interface Point {
@@ -28,7 +32,7 @@ export class Phone {
 
   static async open(
     link: string,
-    { width = 390, height = 844, locale = 'zh-CN' }: PhoneOptions = {},
+    { width = 390, height = 844, locale = 'zh-CN', prepare = () => {} }: PhoneOptions = {},
   ): Promise<Phone> {
     const browser = await chromium.launch({
       executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
@@ -42,6 +46,7 @@ export class Phone {
         isMobile: true,
         deviceScaleFactor: 2,
       })
+      await context.addInitScript(prepare)
       const page = await context.newPage()
       const phone = new Phone(browser, page, await context.newCDPSession(page))
       await page.goto(link)
@@ -63,7 +68,7 @@ export class Phone {
   }
 
   async sees(text: string): Promise<void> {
-    await this.page.getByText(text).first().waitFor()
+    await this.page.getByText(text).filter({ visible: true }).first().waitFor()
   }
 
   /** Puts fingers down, moves them, or lifts those that are no longer named. */
@@ -91,6 +96,8 @@ export class Phone {
       await this.touch({ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part })
     }
     await this.touch()
+    // No hand taps sooner, and the browser would take the tap for a part of this.
+    await this.page.waitForTimeout(300)
   }
 
   async end(): Promise<void> {
@@ -98,9 +105,23 @@ export class Phone {
   }
 }
 
-/** The middle of something that stands on the page. */
+/** The middle of something that stands on the page, or soon will. */
 export async function middleOf(element: Locator): Promise<Point> {
-  const box = await element.boundingBox()
-  if (!box) throw new Error('It does not stand on the page')
-  return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+  await element.waitFor()
+  const { x, y, width, height } = (await element.boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+/** Lets phones in as the operator does, and answers the links that the player shows. */
+export async function letPhonesIn(app: PlayerApp): Promise<{ remote: string; display: string }> {
+  const { page } = app
+  await page.locator('.panel-foot .place').click()
+  await page.locator('.settings-nav .place', { hasText: '远程控制' }).click()
+  await page.getByRole('button', { name: '开启遥控', exact: true }).click()
+  await page.locator('.link-code svg').waitFor()
+  await page.keyboard.press('Escape')
+  const { lanUrls, monitorLanUrls } = await page.evaluate(
+    () => window.ombrixProRemote!.getStatus() as Promise<RemoteStatus>,
+  )
+  return { remote: lanUrls[0]!, display: monitorLanUrls[0]! }
 }

@@ -52,7 +52,7 @@ const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[]
   { files: /^phone\/songs\//, reason: 'The page for songs speaks Chinese only.' },
   { files: /^phone\/.*\.html$/, texts: ['中文'], reason: 'Found by those who read only one.' },
   {
-    files: /^phone\/common\/notices\/composer\.ts$/,
+    files: /^(phone\/common\/notices\/composer|page\/remote\/actions)\.ts$/,
     texts: ['手机遥控'],
     reason: 'The name under which a notice is sent.',
   },
@@ -101,6 +101,16 @@ const filesWithTexts = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .map((name) => name.replaceAll('\\', '/'))
   .filter((name) => /(?<!\.test)\.tsx?$|^phone\/.*\.html$/.test(name))
 const isOfPhones = (file: string) => file.startsWith('phone/')
+/** Whoever refuses a phone's command writes Chinese, which the phone itself translates. */
+const canReachPhones = (file: string) =>
+  (/^(shared|desktop|page)\/remote\/.*\.ts$/.test(file) && !STAYS_ON_COMPUTER.test(file)) ||
+  [
+    'page/player/order/navigation.ts',
+    'page/editing/text/remote-text.ts',
+    'page/effects/pitch/preparation.ts',
+  ].includes(file)
+/** What is wrong with the service itself is told in its panel. */
+const STAYS_ON_COMPUTER = /\/(relay\/.*|bridge|credentials|open-port|pages|remote|service)\.ts$/
 
 /** Phones have English of their own, but for what only they hear. */
 const phoneTexts = readdirSync('src/phone/text')
@@ -116,6 +126,7 @@ test.each([
     files: filesWithTexts.filter((file) => !isOfPhones(file)),
   },
   { readers: 'phones', keys: phoneTexts, files: filesWithTexts.filter(isOfPhones) },
+  { readers: 'phones that are refused', keys: phoneTexts, files: filesWithTexts.filter(canReachPhones) },
 ])('every Chinese text of the sources has its English for $readers', ({ keys, files }) => {
   const known = new Set(keys.map(withEmptyPlaceholders))
   const isTranslated = (text: string) => known.has(withEmptyPlaceholders(text))

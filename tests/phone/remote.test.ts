@@ -1,0 +1,254 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { parseLrc } from '../../src/shared/lyrics/lrc'
+import { note } from '../../src/shared/testing/cards'
+import { prepareShow } from '../harness/library'
+import { letPhonesIn, middleOf, Phone } from '../harness/phone'
+import { PlayerApp } from '../harness/player-app'
+
+const CURTAIN = { noteText: 'Curtain up', noteRuns: [{ text: 'Curtain', color: '#ff9c92' }, { text: ' up' }] }
+/** A line each second, which says when it is sung. */
+const song = parseLrc(
+  Array.from(
+    { length: 90 },
+    (_, at) => `[${new Date(at * 1000).toISOString().slice(14, 22)}]line ${at}`,
+  ).join('\n'),
+  'second.lrc',
+)
+
+let app: PlayerApp
+let phone: Phone
+let link: string
+
+beforeAll(async () => {
+  app = await PlayerApp.prepare({ sound: true })
+  await prepareShow(
+    app.folder,
+    [
+      { name: 'first', hertz: 400, seconds: 90, slot: 0 },
+      { name: 'second', hertz: 600, seconds: 90, slot: 1, lyrics: song },
+      { name: 'third', hertz: 800, seconds: 90, slot: 2 },
+    ],
+    { tracks: [note('words', { categoryId: 'category', slot: 3, ...CURTAIN })] },
+  )
+  const library = { version: 1, enabled: true, entries: [] }
+  await writeFile(join(app.folder, 'pro-settings-lyrics.json'), JSON.stringify(library))
+  await app.open()
+  await app.page.locator('[data-track-id=third]:not(.checking)').waitFor()
+  link = (await letPhonesIn(app)).remote
+  phone = await Phone.open(link)
+  await phone.sees('● 已连接')
+})
+afterAll(async () => {
+  await phone?.end()
+  await app?.end()
+})
+
+afterEach(() => expect(phone.complaints).toEqual([]))
+
+const card = (name: string) => phone.page.locator('.track', { hasText: name })
+const command = (name: string) => phone.page.locator(`.dock [data-command="${name}"]`)
+const playing = (name: string) => phone.page.locator('#now-title', { hasText: name }).waitFor()
+const seconds = async () => {
+  const [minutes, rest] = (await phone.page.locator('#now-position').textContent())!.split(':')
+  return Number(minutes) * 60 + Number(rest)
+}
+
+test('a card is chosen and played, paused, followed by the next, and stopped', async () => {
+  await card('first').tap()
+  await app.page.locator('[data-track-id=first].selected').waitFor()
+  await command('play').tap()
+  await app.hears(400)
+  await playing('first')
+  await command('next').tap()
+  await app.hears(600)
+  await command('pause').tap()
+  await app.hears(0)
+  await command('play').tap()
+  await app.hears(600)
+  await command('stop').tap()
+  await app.hears(0)
+  await phone.sees('电脑已接收控制指令')
+})
+
+test('holding and dragging seeks; a short press, a slipped and a second finger don’t', async () => {
+  await command('play').tap()
+  await playing('second')
+  const bar = phone.page.locator('#seek .touch-area')
+  const middle = await middleOf(bar)
+  const right = { x: middle.x + 90, y: middle.y }
+  const before = await seconds()
+
+  await phone.drag(middle, right, { holdMs: 100 })
+  await phone.drag(middle, right, { holdMs: 0 })
+  await phone.touch(middle)
+  await sleep(700)
+  await phone.touch(middle, { x: 100, y: 300 })
+  await phone.touch(right, { x: 100, y: 300 })
+  await phone.touch()
+  await sleep(800)
+  expect(await seconds()).toBeLessThan(before + 10)
+
+  await phone.drag(middle, right, { holdMs: 700 })
+  // A quarter of the bar is a quarter of the song.
+  await expect.poll(seconds).toBeGreaterThan(before + 18)
+  expect(await seconds()).toBeLessThan(before + 35)
+})
+
+test('the volume follows a finger from wherever it lands', async () => {
+  const volume = () => phone.page.locator('.dock .volume-value').first().textContent()
+  await phone.page.locator('.dock button[data-volume="right"]').tap()
+  const fader = await middleOf(phone.page.locator('.fader .touch-area'))
+  const loud = (await app.heard('main', 0.3)).level()
+  await phone.page.touchscreen.tap(fader.x, fader.y)
+  await sleep(300)
+  expect(await volume()).toBe('100%')
+  await phone.drag(fader, { x: fader.x, y: fader.y + 160 })
+  await expect.poll(volume).toBe('50%')
+  await phone.sees('已同步')
+  await expect.poll(async () => (await app.heard('main', 0.3)).level()).toBeLessThan(loud - 4)
+  await phone.drag(fader, { x: fader.x, y: fader.y - 200 })
+  await expect.poll(volume).toBe('100%')
+  await phone.page.locator('.volume-panel .close').tap()
+})
+
+test('swipes over the pad fire the cue that it names, and text cards stand there in their colours', async () => {
+  const { page } = phone
+  await page.locator('#settings-button').tap()
+  await phone.tap('提词模式')
+  await page.locator('#prompt-card').selectOption('words')
+  const words = page.locator('#prompt-text span')
+  await expect.poll(() => words.allTextContents()).toEqual(['Curtain', ' up'])
+  expect(await words.first().evaluate((word) => getComputedStyle(word).color)).toBe('rgb(255, 156, 146)')
+
+  await page.locator('#console-button').tap()
+  const pad = await middleOf(page.locator('#pad'))
+  const next = page.locator('#pad [data-direction="next"] b')
+  await expect.poll(() => next.textContent()).toBe('third')
+  await phone.drag(pad, { x: pad.x, y: pad.y - 90 })
+  await app.hears(800)
+  await expect.poll(() => next.textContent()).not.toBe('third')
+  await phone.drag(pad, { x: pad.x, y: pad.y + 90 })
+  await app.hears(600)
+})
+
+test('lyrics stand as far ahead of the sound as their slider says, on a phone whose date is wrong', async () => {
+  const { page } = phone
+  await page.evaluate(() => {
+    const now = Date.now
+    Date.now = () => now() + 3_600_000
+  })
+  await phone.tap('歌词')
+  /** When the element says another whole second than before. Both browsers run on this computer. */
+  const turns = (within: Page, selector: string) =>
+    within.evaluate(async (selector) => {
+      const read = () => Number(/(\d+)\D*$/.exec(document.querySelector(selector)?.textContent ?? '')?.[1])
+      const before = read()
+      while (!(read() > before)) await new Promise(requestAnimationFrame)
+      return performance.timeOrigin + performance.now() - read() * 1000
+    }, selector)
+  const ahead = async () => {
+    const [line, second] = await Promise.all([
+      turns(page, '.lyrics-current'),
+      turns(app.page, '.stage-clock > :first-child'),
+    ])
+    return Math.round((second - line) / 100) * 100
+  }
+  await expect.poll(ahead).toBe(500)
+  await page.locator('#lyric-trim input').fill('-1000')
+  await expect.poll(ahead).toBe(1500)
+  await phone.tap('文字卡')
+})
+
+test('a text that is written on the phone stands on its card, and loses no draft against the computer', async () => {
+  const { page } = phone
+  const field = page.locator('#editor textarea')
+  const openEditor = async () => {
+    await page.locator('#prompt-card').selectOption('words')
+    await phone.tap('编辑')
+  }
+  await openEditor()
+  await field.fill('Curtain down')
+  await phone.tap('保存修改')
+  await phone.sees('Curtain down')
+  await app.sees('Curtain down')
+  expect(await page.locator('#prompt-text span').first().textContent()).toBe('Curtain')
+
+  await openEditor()
+  await field.fill('A draft')
+  const other = await Phone.open(link)
+  await other.page.evaluate(() => localStorage.setItem('ombrix-remote-mode', 'prompt'))
+  await other.page.reload()
+  await other.page.locator('#prompt-card').selectOption('words')
+  await other.tap('编辑')
+  await other.page.locator('#editor textarea').fill('Curtain up again')
+  await other.tap('保存修改')
+  await phone.sees('电脑上的内容已更新')
+  expect(await field.inputValue()).toBe('A draft')
+  expect(await page.locator('#editor-save').isDisabled()).toBe(true)
+  await other.end()
+  await phone.tap('取消')
+})
+
+test('says what keeps it from the computer, and is back by itself', async () => {
+  const context = phone.page.context()
+  await context.setOffline(true)
+  await phone.sees('连接中断')
+  expect(await phone.page.locator('#message').textContent()).toContain('电脑播放不受影响')
+  await context.setOffline(false)
+  await phone.sees('● 已连接')
+  // The browser itself writes down each request that found no network.
+  phone.complaints.length = 0
+})
+
+test('works in English, without storage, modal dialogs, vibration and functions of newer browsers', async () => {
+  const poor = await Phone.open(link, {
+    width: 360,
+    height: 640,
+    locale: 'en-GB',
+    prepare: () => {
+      for (const name of ['localStorage', 'sessionStorage']) {
+        Object.defineProperty(window, name, {
+          get() {
+            throw new DOMException('refused', 'SecurityError')
+          },
+        })
+      }
+      const missing: [object, string][] = [
+        [HTMLDialogElement.prototype, 'showModal'],
+        [Navigator.prototype, 'vibrate'],
+        [Element.prototype, 'animate'],
+        [Element.prototype, 'setPointerCapture'],
+        [window, 'visualViewport'],
+        [window, 'ResizeObserver'],
+        [Array.prototype, 'at'],
+        [Object, 'hasOwn'],
+      ]
+      for (const [owner, name] of missing) delete (owner as Record<string, unknown>)[name]
+    },
+  })
+  const { page } = poor
+  await page.locator('#language').selectOption('en')
+  await poor.sees('● Connected')
+  await poor.tap('Send notice')
+  await page.locator('.notice-composer textarea').fill('Five minutes')
+  await page.locator('.notice-send').tap()
+  await poor.sees('Notice sent')
+  await page.locator('.notice-close').tap()
+  await page.locator('.dock .notice', { hasText: 'Five minutes' }).waitFor()
+  await app.sees('Five minutes')
+  // The last card has no next one.
+  await page.locator('.track', { hasText: 'third' }).tap()
+  await page.locator('.dock [data-command="play"]').tap()
+  await page.locator('#now-title', { hasText: 'third' }).waitFor()
+  await page.locator('.dock [data-command="next"]').tap()
+  await expect
+    .poll(() => page.locator('#message').textContent())
+    .toMatch(/^[^\u3400-\u9fff]+Check the desktop player/)
+  await page.locator('.dock [data-command="stop"]').tap()
+  expect(poor.complaints.filter((text) => !text.includes('409'))).toEqual([])
+  await poor.end()
+})
