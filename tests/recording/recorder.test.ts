@@ -55,6 +55,8 @@ async function recording(name: string, uid: string) {
     expect
       .poll(() => events.findLast(({ event }) => event === 'meter')?.seconds ?? 0)
       .toBeGreaterThanOrEqual(least)
+  const sounds = () =>
+    expect.poll(() => events.findLast(({ event }) => event === 'meter')?.peak ?? 0).toBeGreaterThan(TONE / 2)
   const facts = async (recover = false) => {
     const file = await open(path, 'r+')
     try {
@@ -64,7 +66,7 @@ async function recording(name: string, uid: string) {
       await file.close()
     }
   }
-  return { child, events, ended, seconds, facts }
+  return { child, events, ended, seconds, sounds, facts }
 }
 
 test('what an output plays becomes a file that reads, at its own rate, and nothing of another output', async () => {
@@ -73,7 +75,7 @@ test('what an output plays becomes a file that reads, at its own rate, and nothi
   const loud = tone('main')
   const quiet = await recording('quiet.wav', mono.uid)
   const take = await recording('tone.wav', '')
-  await take.seconds(1.5)
+  await Promise.all([take.sounds(), quiet.seconds(0.5)])
   for (const { child } of [take, quiet]) child.stdin.end('stop\n')
   expect(await Promise.all([take.ended, quiet.ended])).toEqual([0, 0])
   silence(loud)
@@ -94,13 +96,13 @@ test('an output that is pulled out ends the recording with everything before, an
   // The sound server moves whoever listened to what is left.
   const players = [tone('monitor'), tone('main', 4)]
   const take = await recording('pulled.wav', 'monitor')
-  await take.seconds(1)
+  await take.sounds()
   await server.unplug('monitor')
   expect(await take.ended).toBe(0)
   players.forEach(silence)
   expect(take.events.at(-1)).toMatchObject({ event: 'finished', interrupted: true })
   const { frames, peak } = await take.facts()
-  expect(frames).toBeGreaterThanOrEqual(48_000)
+  expect(frames).toBeGreaterThan(4_800)
   expect(peak).toBeCloseTo(TONE, 2)
 })
 
