@@ -208,5 +208,5 @@ test('the page can ask for whatever its table names; what nobody serves says so'
   const fake = await start()
   const window = fake.windows[0]!
   expect(await fake.ask(window, 'state:load')).toMatchObject({ data: null })
-  await expect(fake.ask(window, 'recording:devices')).rejects.toThrow('播放器没有这项功能')
+  await expect(fake.ask(window, 'song-transfer:status')).rejects.toThrow('播放器没有这项功能')
 })

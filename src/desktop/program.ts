@@ -24,6 +24,7 @@ import { findProject } from './project-storage/find-project'
 import { StorageSwitch } from './project-storage/storage-switch'
 import { projectStorageSubject } from './project-storage/subject'
 import { installQuit, type QuitHold } from './quit'
+import { recordingSubject } from './recording/subject'
 import { remoteSubject } from './remote/subject'
 import { scheduleSubject } from './schedule/subject'
 import { settingsSubject } from './settings/subject'
@@ -112,6 +113,7 @@ function subjectsOf(context: DesktopContext, storageSwitch: StorageSwitch): Subj
     windowsSubject(context),
     showSubject(context),
     mediaSubject(context),
+    recordingSubject(context),
     audioSubject(),
     effectsSubject(context),
     controlSubject(),

@@ -56,6 +56,8 @@ export class MediaLibrary {
   /** Other subjects add what must not be overlapped by a collection, and what it must not take. */
   readonly busy: (() => boolean)[]
   readonly pins: (() => Iterable<string>)[] = []
+  /** Files that other subjects let the page hear without storing them, such as a fresh recording. */
+  readonly unstored: ((mediaId: string) => { path: string; mimeType: string } | null)[] = []
   /** What an import session holds until none of its work can write any more. */
   readonly sessionHolds: ((requestId: string) => void)[] = [
     (requestId) => this.checks.indexWriter.endBatch(requestId),
@@ -129,6 +131,15 @@ export class MediaLibrary {
   /** The stored file of an identifier, by which the page's addresses are served. */
   resolve(mediaId: unknown): StoredMedia | null {
     return this.store.resolve(mediaId)
+  }
+
+  /** Whatever the page may hear under an identifier. */
+  served(mediaId: string): StoredMedia | { path: string; mimeType: string } | null {
+    for (const find of this.unstored) {
+      const file = find(mediaId)
+      if (file) return file
+    }
+    return this.resolve(mediaId)
   }
 
   /** Reads the index, then clears what interrupted work has left. */

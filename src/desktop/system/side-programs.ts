@@ -26,8 +26,12 @@ export function sideProgram(
   const named = environment[name.toUpperCase().replaceAll('-', '_')]
   if (named) return named
   const native = programPath(host.info, folders.build, 'native', name)
-  return existsSync(native) ? native : join(folders.build, 'desktop', `${name}.js`)
+  return existsSync(native) ? native : ownProgram({ folders }, name)
 }
+
+/** Our own form of a side program. */
+export const ownProgram = ({ folders }: Pick<DesktopContext, 'folders'>, name: string): string =>
+  join(folders.build, 'desktop', `${name}.js`)
 
 /** What starts the program of a path: Node for one of ours, itself for any other. */
 export function commandOf(path: string, args: readonly string[]): [program: string, args: string[]] {

@@ -12,7 +12,7 @@ export async function startServer(context: DesktopContext): Promise<void> {
     preferredPort,
     caption: context.host.info.features.titleBar ? 'page' : 'system',
     media: {
-      resolve: (mediaId) => context.media.resolve(mediaId),
+      resolve: (mediaId) => context.media.served(mediaId),
       loopSamples: (mediaId) => context.media.loopSounds.samples(mediaId),
       failed: (failure) => diagnostics.record('media.read-failed', failure, true),
     },

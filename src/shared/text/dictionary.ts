@@ -16,6 +16,7 @@ import packages from './english/packages.json'
 import phone from './english/phone.json'
 import player from './english/player.json'
 import preferences from './english/preferences.json'
+import recording from './english/recording.json'
 import remote from './english/remote.json'
 import schedule from './english/schedule.json'
 import settings from './english/settings.json'
@@ -48,6 +49,7 @@ const subjects: Record<string, string>[] = [
   phone,
   player,
   preferences,
+  recording,
   remote,
   schedule,
   settings,

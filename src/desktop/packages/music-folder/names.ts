@@ -1,4 +1,5 @@
 import { cutText } from '#shared/text/cut'
+import { namesDevice } from '#shared/text/device-names'
 import { t } from '../../text/localization'
 
 const MAX_LENGTH = 120
@@ -7,8 +8,6 @@ const MAX_BYTES = 250
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
 const REFUSED = /[\\/:*?"<>|\u0000-\u001f\u007f-\u009f]/g
-/** Such a name stands for a device on Windows, whatever its extension. */
-const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d|conin\$|conout\$)$/i
 
 /** A readable name that Windows, macOS and Linux all accept; the ending is kept whole. */
 export function portableName(name: string, ending = ''): string {
@@ -20,7 +19,7 @@ export function portableName(name: string, ending = ''): string {
   let stem = trimmed(cutText(usual, MAX_LENGTH).replace(REFUSED, '-'))
   while (!fits(stem)) stem = trimmed(cutText(stem, stem.length - 1))
   const usable = stem || t('未命名')
-  return (DEVICE.test(usable.split('.')[0]!.trim()) ? `_${usable}` : usable) + ending
+  return (namesDevice(usable) ? `_${usable}` : usable) + ending
 }
 
 /** Gives out names within one folder: what differs only in letter case or in its form is the same to some disk. */

@@ -1,0 +1,92 @@
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import type { RecordingDevice } from '#shared/recording/records'
+import type { DesktopContext } from '../context'
+import { queueMediaImport } from '../media/import/import-paths'
+import { inSession } from '../media/import/operations'
+import { createAudioImportReporter } from '../media/import/progress'
+import type { Subject } from '../subject'
+import { findOnPath } from '../system/find-program.mjs'
+import { commandOf, ownProgram, sideProgram } from '../system/side-programs'
+import { ask } from '../system/system-programs'
+import { RecordingCard } from './recording-card'
+import { recordingRefusal } from './support'
+import { windowsCaptureMode } from './windows/capture-mode'
+import { RecordingGuard } from './windows/guard'
+
+const ANSWER = { limitMs: 5_000, largestOutput: 65_536 }
+
+/** Records what the computer plays, and keeps each take until the operator has decided about it. */
+export function recordingSubject(context: DesktopContext): Subject {
+  const { host, media, emit, folders } = context
+  const { platform, systemRelease } = host.info
+  const program = sideProgram(context, 'ombrix-record')
+  const windowsMode = (uid: string) =>
+    platform === 'win32' ? windowsCaptureMode(systemRelease, uid) : undefined
+
+  const card = new RecordingCard({
+    root: join(folders.user, 'recording-drafts'),
+    unsupported: () =>
+      recordingRefusal(host.info, {
+        hasNativeRecorder: program !== ownProgram(context, 'ombrix-record'),
+        hasSoundTools: findOnPath(['parec']) !== null && findOnPath(['pactl']) !== null,
+      }),
+    listDevices: async () => {
+      const devices: unknown = JSON.parse(await ask(...commandOf(program, ['--devices']), ANSWER))
+      if (!Array.isArray(devices)) throw new Error('The recorder answered no list')
+      return devices as RecordingDevice[]
+    },
+    launch: (path, uid) => {
+      const mode = windowsMode(uid)
+      const left = mode === 'exclude-process' ? String(process.pid) : '0'
+      const command = commandOf(program, ['--record', path, uid, ...(mode ? [left] : [])])
+      return spawn(...command, { stdio: 'pipe', windowsHide: true })
+    },
+    notify: (status) => emit('ombrixRecording.onStatus', status),
+    deviceOptions: () => ({ windowsMode: windowsMode('') }),
+  })
+  const guard = new RecordingGuard({
+    isPlaying: media.sounding.get,
+    notify: (active) => emit('relays.recordingGuard', active),
+    finalize: () => card.finalize(true),
+  })
+  media.sounding.subscribe(() => {
+    if (media.sounding.get()) void guard.beforePlayback()
+  })
+  media.busy.push(() => card.hasPendingCapture)
+  media.unstored.push((id) => card.resolveMedia(id))
+
+  return {
+    operations: {
+      'ombrixRecording.devices': () => card.devices(),
+      'ombrixRecording.start': (_, uid) =>
+        windowsMode(uid) === 'endpoint'
+          ? guard.start((release) => card.start(uid, release))
+          : card.start(uid),
+      'ombrixRecording.stop': (_, id) => card.stop(id),
+      'ombrixRecording.discard': (_, id) => card.discard(id),
+      'ombrixRecording.exportTake': (_, id, edit, { importRequestId }) =>
+        inSession(media, importRequestId, (signal) =>
+          card.exportThrough(id, edit, signal, (path) => {
+            const report = createAudioImportReporter(
+              (progress) => emit('ombrixDesktop.onAudioImportProgress', progress),
+              importRequestId,
+            )
+            return queueMediaImport(media.tools, [path], report, { signal, importRequestId, ours: true })
+          }),
+        ),
+      'relays.beforePlayback': () => guard.beforePlayback(),
+    },
+    pageEndings: [
+      {
+        on: ['closed', 'documentStart', 'pageGone'],
+        run: () => card.finalize(),
+        failure: '停止录音失败',
+      },
+    ],
+    closing: { endings: [() => card.finalize()] },
+    quit: {
+      holds: [{ busy: () => card.capturing, finish: () => card.finalize(), failure: '停止录音失败' }],
+    },
+  }
+}
