@@ -15,6 +15,7 @@ import { createPlayer, type PlayerHost } from './player/player'
 import { createRemote, type Remote } from './remote/remote'
 import { createSchedule } from './schedule/schedule'
 import { createStage } from './stage/stage'
+import { createSync } from './sync/sync'
 import { createTimecode } from './timecode/timecode'
 
 /**
@@ -54,6 +55,7 @@ export function createProgram(host: PlayerHost) {
     stage,
     remote,
     schedule,
+    sync: createSync(player, { effects, lyrics, stage, editing }),
     // Last, so that the compiler refuses a subject with a name that the Player has already.
     ...player,
   }

@@ -1,5 +1,6 @@
 import type { DesktopBridge } from '#shared/bridge/table'
 import type { DropHandle } from '#shared/media/bridge'
+import type { Observable } from '#shared/observable'
 import { Scope } from '#shared/scope'
 import { PlaybackCapacity } from '../audio/capacity'
 import { playbackClock } from '../audio/clock'
@@ -19,7 +20,7 @@ import { createLocating } from './commands/locate'
 import { createOpening } from './commands/opening'
 import { createSelection } from './commands/selection'
 import { createShortcuts } from './commands/shortcuts'
-import { createView, followPreferences } from './commands/view'
+import { createView, followSoundRules } from './commands/view'
 import { createWindowCommands } from './commands/window'
 import type { PlayerCore } from './core/core'
 import { createDerived, type PlayerDerived } from './core/derived'
@@ -41,6 +42,8 @@ import { decksTakeLoop, letDecksFollowCards } from './decks/live-decks'
 import { publishPositions } from './decks/positions'
 import { createSessions, keepRecordsRight, occupiedPlaces } from './decks/sessions'
 import { createStops } from './decks/stop'
+import { createFollowing, type Following } from './following/following'
+import { createSoundRules, FollowingState, type SoundRules } from './following/state'
 import { createImportHost } from './import-host'
 import { createAdvance } from './order/advance'
 import { createNavigation } from './order/navigation'
@@ -78,6 +81,10 @@ export interface Player {
   readonly library: LibraryIndex
   readonly ops: PlayerFace
   readonly guards: Guards
+  /** For whoever lets this computer follow another one. */
+  readonly following: Following
+  /** How everything sounds now: by the operator's preferences, or as the leading computer says. */
+  readonly soundRules: Observable<SoundRules>
   readonly moments: Pick<Moments, 'on'>
   readonly endings: PlayerCore['endings']
   readonly pins: PlayerCore['pins']
@@ -120,6 +127,7 @@ export function createPlayer(
   // Whoever still waits to start gives up with the window.
   scope.add(() => capacity.cancel())
   const platform = desktop?.ombrixDesktop.platform ?? 'web'
+  const following = new FollowingState()
 
   const base = {
     audio,
@@ -146,6 +154,8 @@ export function createPlayer(
     capacity,
     seeks: new PausedSeekPositions(),
     scope,
+    following,
+    soundRules: createSoundRules(env, following, scope),
     ops: {} as PlayerOps,
   }
   const core = { ...base, derived: createDerived(base), outputs: followOutputs(base, platform) }
@@ -157,6 +167,8 @@ export function createPlayer(
     library: core.library,
     ops: core.ops,
     guards: core.guards,
+    following: createFollowing(core),
+    soundRules: core.soundRules,
     moments: core.moments,
     endings: core.endings,
     pins: core.pins,
@@ -204,7 +216,7 @@ export function createPlayer(
   )
   Object.assign(core.ops, behindDoors(operations, core.guards))
 
-  followPreferences(core)
+  followSoundRules(core)
   letDecksFollowCards(core)
   keepRecordsRight(core)
   tidyAfterCards(core)

@@ -35,8 +35,11 @@ async function dataReady({ audio }: Deck): Promise<void> {
   settled.abort()
 }
 
+/** Opens the deck's envelope right before its decoder starts; answers whether the sound fades in. */
+type OpenEnvelope = (deck: Deck, track: Track) => boolean
+
 /** Answers whether the sound fades in. */
-async function start(deck: Deck, track: Track): Promise<boolean> {
+async function start(deck: Deck, track: Track, open: OpenEnvelope): Promise<boolean> {
   // The fade is planned from here: it would run ahead of a decoder that still waits for its data.
   if (track.fadeIn > 0) {
     const { generation } = deck
@@ -44,7 +47,7 @@ async function start(deck: Deck, track: Track): Promise<boolean> {
     if (deck.generation !== generation) throw new DOMException('The start was withdrawn', 'AbortError')
   }
   deck.decoder.setRise(deck.midway)
-  const fades = openEnvelope(deck, track)
+  const fades = open(deck, track)
   await deck.audio.play()
   return fades
 }
@@ -53,9 +56,13 @@ async function start(deck: Deck, track: Track): Promise<boolean> {
  * Starts the decoder. It may report its start before it sounds: a fade-in would run ahead of it. So this ends when the
  * decoder really moves. Fails when the file can't be played.
  */
-export async function playDecoder(deck: Deck, track: Track): Promise<void> {
+export async function playDecoder(
+  deck: Deck,
+  track: Track,
+  open: OpenEnvelope = openEnvelope,
+): Promise<void> {
   const from = deck.position
-  const fades = await withinLimit(deck, start(deck, track))
+  const fades = await withinLimit(deck, start(deck, track, open))
   for (let waited = 0; fades && waited < LONGEST_WAIT_MS; waited += LOOK_MS) {
     if (Math.abs(deck.position - from) > MOVED_SECONDS || deck.audio.paused || deck.audio.error) break
     await new Promise<void>((resolve) => deck.timer(LOOK_MS, resolve))

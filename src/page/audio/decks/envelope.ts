@@ -116,6 +116,25 @@ export function openEnvelope(deck: Deck, track: Track): boolean {
   return fades
 }
 
+/**
+ * The same for a card that another computer plays already: it begins at the level that it has there. The position is that
+ * at which its fade-in ends; 0 without one.
+ */
+export function joinEnvelope(deck: Deck, track: Track, fadeInUntil: number): boolean {
+  cancelRamp(deck)
+  const { position, remaining, rate, gain } = cueLeft(deck, track)
+  const length = seconds(track.fadeIn)
+  const rises = length > 0 && fadeInUntil > position
+  const from = fadeInUntil - length
+  deck.fadeIn = rises ? { from, until: fadeInUntil } : null
+  const risen = rises ? Math.max(0, (position - from) / length) : 1
+  const fadeOut = seconds(track.fadeOut) / rate
+  const left = remaining < fadeOut ? (remaining / fadeOut) ** 2 : 1
+  setParam(deck.envelope.gain, gain * Math.min(risen, left), deck.envelope.context.currentTime)
+  applyDecoderSettings(deck.audio, track)
+  return true
+}
+
 /** Plans the envelope again once the decoder moves: it may have woken a moment later than its fade-in. */
 export function confirmEnvelope(deck: Deck, track: Track): void {
   const { fadeIn: fade, position } = deck

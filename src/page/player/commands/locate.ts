@@ -2,10 +2,13 @@ import type { Track } from '#shared/show/records'
 import { defaultName } from '../../text/i18n'
 import type { PlayerCore } from '../core/core'
 import type { LocatingOps } from '../core/ops'
+import { FROM_HOST } from '../following/refusals'
 
 /** Brings a card before the operator's eyes, wherever it lies. */
-export function createLocating({ store, memory, library, derived, ops }: PlayerCore): LocatingOps {
+export function createLocating({ store, memory, library, guards, derived, ops }: PlayerCore): LocatingOps {
   function reveal(track: Track): void {
+    // It may lie in another show.
+    if (guards.commands()) return ops.notify(FROM_HOST)
     const project = library.projectOf(track.id)
     if (!project) return
     store.batch(() => {

@@ -102,6 +102,8 @@ export function createSelection(core: PlayerCore): SelectionOps {
       if (store.get().selection.ids.includes(track.id)) preload(track)
     },
 
+    openAhead: preload,
+
     selectManyTracks(wanted) {
       const ids = new Set(wanted)
       const found = derived.visible().filter((track) => ids.has(track.id))

@@ -6,8 +6,7 @@ import type { StateOps } from '../core/ops'
 
 /** The setters of the view, and on which bus and with which loop a card plays. */
 export function createView(core: PlayerCore): StateOps {
-  const { store, memory, guards, engine, env } = core
-  const { preferences } = env
+  const { store, memory, guards, engine, following, soundRules } = core
 
   return {
     setActiveProjectId(id) {
@@ -31,13 +30,12 @@ export function createView(core: PlayerCore): StateOps {
       return loop === track.loop ? track : { ...track, loop }
     },
     desiredOutputBus(track) {
-      return isAudioTrack(track) && track.monitorOutput && store.get().monitorSettings.enabled
-        ? 'monitor'
-        : 'main'
+      const isMonitor = isAudioTrack(track) && track.monitorOutput && store.get().monitorSettings.enabled
+      return isMonitor && !following.on.get() ? 'monitor' : 'main'
     },
     deckOutputBus: (id) => engine.decks.get(id)?.outputBus ?? 'main',
     toggleDucking() {
-      const { duckingEnabled, duckingPercent } = preferences.get()
+      const { duckingEnabled, duckingPercent } = soundRules.get()
       if (!duckingEnabled) return
       const duckActive = !store.get().duckActive
       store.set({ duckActive })
@@ -52,17 +50,20 @@ export function createView(core: PlayerCore): StateOps {
   }
 }
 
-/** Ducking and loudness of what sounds follow the operator's preferences. */
-export function followPreferences({ store, engine, library, env, ops, scope }: PlayerCore): void {
-  const { preferences } = env
+/** Ducking and loudness of what sounds follow whoever has the say. */
+export function followSoundRules(core: PlayerCore): void {
+  const { store, engine, library, following, soundRules, ops, scope } = core
   const apply = () => {
-    const { duckingEnabled, duckingPercent, loudnessEnabled } = preferences.get()
-    if (!duckingEnabled) store.set({ duckActive: false })
+    const { duckingEnabled, duckingPercent, loudnessEnabled } = soundRules.get()
+    const led = following.host.get()
+    if (led) store.set({ duckActive: led.ducked })
+    else if (!duckingEnabled) store.set({ duckActive: false })
     engine.setDucking(store.get().duckActive, duckingPercent)
     for (const [id, deck] of engine.decks) {
       setDeckLoudnessEnabled(deck, ops.scheduledTrack(library.track(id) ?? deck.assetTrack), loudnessEnabled)
     }
   }
   apply()
-  scope.add(preferences.onChange(apply))
+  scope.add(soundRules.subscribe(apply))
+  scope.add(following.host.subscribe(apply))
 }

@@ -11,6 +11,7 @@ import type { OutputDevices } from '../../audio/outputs/devices'
 import type { AudioHost, PageEnv } from '../../env'
 import type { PlayableAudioChecks } from '../../media/playable-audio'
 import type { Waveforms } from '../../media/waveforms'
+import type { FollowingState, SoundRules } from '../following/state'
 import type { PlayerDerived } from './derived'
 import type { Entries } from './entries'
 import type { Guards } from './guards'
@@ -45,6 +46,10 @@ export interface PlayerBase {
   readonly seeks: PausedSeekPositions
   /** Ends with the window. */
   readonly scope: Scope
+  /** Whether another computer leads this one. */
+  readonly following: FollowingState
+  /** How everything sounds now: by the operator's preferences, or as the leading computer says. */
+  readonly soundRules: Observable<SoundRules>
   readonly ops: PlayerOps
 }
 

@@ -87,16 +87,20 @@ export function createDerived(core: PlayerBase): PlayerDerived {
     },
   )
 
-  function heard(): { track: Track | undefined; fades: boolean }[] {
+  function heard(): { track: Track; fades: boolean }[] {
     return [...engine.decks]
       .filter(([, deck]) => deck.outputBus === 'main' && sounds(deck))
       .sort(([, a], [, b]) => b.order - a.order)
-      .map(([id, deck]) => ({ track: library.track(id), fades: deck.stopRequest !== undefined }))
+      .map(([id, deck]) => ({
+        // A show that another computer has replaced may lack it by now.
+        track: library.track(id) ?? deck.assetTrack,
+        fades: deck.stopRequest !== undefined,
+      }))
   }
 
   function hall(): Track | null {
     const stays = heard().filter(({ fades }) => !fades)
-    return (stays.find(({ track }) => track?.id === state().playingId) ?? stays[0])?.track ?? null
+    return (stays.find(({ track }) => track.id === state().playingId) ?? stays[0])?.track ?? null
   }
 
   function findTransport(): Omit<TransportView, 'standby' | 'deck'> {

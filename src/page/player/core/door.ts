@@ -31,10 +31,11 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   openProSettings: 'free',
   closeSupport: 'free',
   chooseCategory: 'free',
-  chooseProject: 'command',
+  chooseProject: 'free',
   selectTrack: 'command',
   selectManyTracks: 'command',
   followSelectedPlayback: 'command',
+  openAhead: 'free',
   locateTransportTrack: 'free',
   locateFirstError: 'free',
 

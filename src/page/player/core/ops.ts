@@ -268,6 +268,8 @@ export interface StopOps {
 export interface SelectionOps {
   selectTrack(track: Track, intent?: 'replace' | 'toggle' | 'range'): void
   selectManyTracks(ids: Iterable<string>): void
+  /** The start that will probably follow finds the card's deck ready. */
+  openAhead(track: Track): void
   /** Decides which sounding card the transport follows after a selection. */
   followSelectedPlayback(ids: readonly string[], focusedId?: string): void
   /** Keeps the sequence's subset in step with the selection it is started from. */
@@ -450,6 +452,7 @@ type InnerOps =
   | 'followSelectedPlayback'
   | 'handoffPrimary'
   | 'markDeckPlayed'
+  | 'openAhead'
   | 'persistedSnapshot'
   | 'playSelected'
   | 'prepareSequentialStart'

@@ -63,7 +63,7 @@ export function createDecks(core: PlayerCore): DeckOps {
         outputBus: bus,
         track,
         range: track.loop ? loopFiles.rangeOf(track) : null,
-        loudnessEnabled: env.preferences.get().loudnessEnabled,
+        loudnessEnabled: core.soundRules.get().loudnessEnabled,
         position: memory.resumePositions.get(id) ?? cueStart(track),
       })
       watchDeck(core, id, deck)

@@ -59,6 +59,8 @@ export function createSessions(core: PlayerCore): SessionOps {
     },
 
     handoffPrimary(finishedId) {
+      // The leading computer says which card leads.
+      if (core.following.on.get()) return
       const candidates = new Set([...engine.decks.keys(), ...memory.pausedPlayback.keys()])
       candidates.delete(finishedId)
       const next = [...candidates]

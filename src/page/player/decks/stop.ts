@@ -14,8 +14,8 @@ export function createStops(core: PlayerCore): StopOps {
   const { env, store, memory, library, moments, engine, clock, capacity, seeks, ops } = core
 
   const heard = (id: string, deck: Deck) => {
-    const track = library.track(id)
-    return track && trackForDeck(deck, ops.scheduledTrack(track))
+    // A card that its show has lost fades as it was.
+    return trackForDeck(deck, ops.scheduledTrack(library.track(id) ?? deck.assetTrack))
   }
 
   const forget = (id: string) => {

@@ -3,6 +3,7 @@ import { isAudioTrack } from '#shared/show/records'
 import { afterProjectPaint } from '../../media/after-paint'
 import type { PlayerCore } from '../core/core'
 import type { ShowOps } from '../core/ops'
+import { FROM_HOST } from '../following/refusals'
 
 /** A switch that takes longer than this says so. */
 const NOTICE_MS = 180
@@ -22,6 +23,7 @@ export function createShowSwitch({ env, store, memory, library, guards, scope, o
 
   return {
     async chooseProject(id) {
+      if (guards.commands()) return ops.notify(FROM_HOST)
       memory.projectSwitchGeneration += 1
       const generation = memory.projectSwitchGeneration
       const overtaken = () => memory.projectSwitchGeneration !== generation

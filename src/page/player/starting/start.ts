@@ -107,7 +107,12 @@ function captureSequence({ ops }: PlayerCore, start: StartRequest, owner: Projec
 }
 
 /** Answers whether the start still owns its deck and may go on; if it may not, the deck is made idle. */
-function stillWanted({ library }: PlayerCore, start: StartRequest, deck: Deck, generation: number) {
+export function stillWanted(
+  { library }: PlayerCore,
+  start: Pick<StartRequest, 'id' | 'bus' | 'wanted'>,
+  deck: Deck,
+  generation: number,
+) {
   return (phase: 'waiting' | 'sounding') => {
     if (deck.disposed) return false
     if (deck.generation !== generation || !deck.playRequested) {

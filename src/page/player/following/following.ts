@@ -1,0 +1,226 @@
+import type { Observable } from '#shared/observable'
+import type { Project, ShowView } from '#shared/show/records'
+import { clamp, unlessSame } from '#shared/values'
+import { PLAYBACK_LIMIT_MESSAGE } from '../../audio/capacity'
+import { isBusy, sounds } from '../../audio/decks/questions'
+import type { PlayerCore } from '../core/core'
+import { abandonDeck } from '../decks/deck-start'
+import { sequenceOnBus, startList } from '../starting/playback-lists'
+import { createFollowerDecks, type FollowerDecks } from './decks'
+import { followerGuard } from './refusals'
+import type { HostSound } from './state'
+
+/** What the leading computer shows and how it is set, in identifiers of this one. */
+export interface HostView {
+  readonly projectId: string
+  readonly primaryId: string | null
+  readonly selectedId: string | null
+  readonly selectedIds: readonly string[]
+  readonly categoryId: ShowView
+  readonly volume: number
+  readonly sequential: boolean
+  readonly sequentialCategoryId: ShowView
+}
+
+/** What the Player lends to whoever lets this computer follow another one. */
+export interface Following {
+  readonly on: Observable<boolean>
+  /** From now on another computer starts, stops and moves everything. */
+  enter(): void
+  /** What sounds goes on as it would have there, and the operator has his computer in hand. */
+  leave(): void
+  /** Keeps the shows from being edited, also while this computer doesn't follow yet. */
+  lock(locked: boolean): void
+  /** Carries out what the leading computer wants. It must not wait. */
+  apply<Result>(run: () => Result): Result
+  readonly decks: FollowerDecks
+  /** Whether these cards can sound together, while all others of the show make room. The operator is told once. */
+  admit(starts: readonly string[], show: ReadonlySet<string>): boolean
+  hearHost(sound: HostSound | null): void
+  loopsOfHost(loops: ReadonlyMap<string, boolean>): void
+  showAsHost(view: HostView): void
+  /** Cards that an older version of the show has left sounding, and that the present one lacks. */
+  stopLeftOver(): void
+}
+
+export function createFollowing(core: PlayerCore): Following {
+  const { env, store, memory, library, guards, moments, engine, capacity, following, ops, scope } = core
+  let replaced: readonly string[] = []
+  let toldLimit = false
+
+  const { on, locked, host, loops } = following
+  scope.add(guards.add(followerGuard(following, store.get), [on, locked, loops]))
+
+  /** A pass is over: what the host said of it, too. */
+  const forgetLoop = (id: string) => {
+    if (on.get() || !loops.get().has(id)) return
+    const kept = new Map(loops.get())
+    kept.delete(id)
+    loops.set(kept)
+  }
+  moments.on('ended', ({ id }) => forgetLoop(id))
+  moments.on('stopped', ({ id }) => forgetLoop(id))
+  moments.on('command', ({ kind, cards }) => {
+    if (kind === 'start') for (const { id } of cards) forgetLoop(id)
+  })
+
+  const leftOver = () =>
+    [...engine.decks]
+      .filter(([id, deck]) => deck.outputBus === 'main' && isBusy(deck) && !library.track(id))
+      .map(([id]) => id)
+
+  function withdrawAll(): void {
+    ops.withdrawStarts()
+    memory.navigationGeneration += 1
+    memory.navigationAttempt = null
+    memory.selectionPreload?.()
+    memory.selectionPreload = null
+    for (const [id, deck] of engine.decks) {
+      if (!deck.pending) continue
+      abandonDeck(deck)
+      ops.removePlaying(id)
+    }
+  }
+
+  /** The keys go on from where the leading computer was. */
+  function takeOver(): void {
+    const { playingId } = store.get()
+    for (const [id, deck] of engine.decks) {
+      const track = library.track(id)
+      if (!track || track.kind || !sounds(deck)) continue
+      memory.playbackLists.set(id, listOf(id)!)
+    }
+    const list = listOf(playingId)
+    const project = list && library.project(list.projectId)
+    if (!playingId || !list || !project) return
+    memory.playbackLists.set(playingId, list)
+    memory.bus.main.queue = sequenceOnBus(core, project, list.sequenceCategoryId, 'main')
+    memory.bus.main.handledEnds.clear()
+    ops.commitShowNavigation(playingId, list.navigationScope, 'main')
+  }
+
+  function listOf(id: string | null) {
+    const track = library.track(id)
+    const project = library.projectOf(id)
+    if (!track || !project || track.kind === 'note' || track.kind === 'program') return undefined
+    const pinned = project.sequential ? (project.sequentialCategoryId ?? null) : undefined
+    return startList(core, track, undefined, pinned)
+  }
+
+  function keepDucking(): void {
+    const led = host.get()
+    if (!led?.ducked || !Number.isFinite(led.duckingPercent)) return
+    const duckingPercent = Math.round(clamp(led.duckingPercent, 0, 100))
+    env.preferences.set({ duckingEnabled: true, duckingPercent })
+  }
+
+  function keepLoops(): void {
+    const kept = [...loops.get()].flatMap(([id, { loop }]) => {
+      const deck = engine.decks.get(id)
+      const track = library.track(id)
+      return deck && track && sounds(deck) ? [[id, { loop, own: track.loop }] as const] : []
+    })
+    loops.set(new Map(kept))
+  }
+
+  function showSequence(project: Project, { sequential, sequentialCategoryId }: HostView): void {
+    const isSame =
+      (project.sequential ?? false) === sequential &&
+      (project.sequentialCategoryId ?? null) === sequentialCategoryId
+    if (!isSame) ops.replaceProject(project, { ...project, sequential, sequentialCategoryId })
+  }
+
+  return {
+    on,
+    apply: (run) => following.apply(run),
+    lock: (next) => locked.set(next),
+    decks: createFollowerDecks(core, () => replaced),
+
+    enter() {
+      if (on.get()) return
+      store.batch(() => {
+        store.set({ stopAfterPlayingIds: [] })
+        ops.cancelScheduledRun()
+        withdrawAll()
+        memory.bus.main.queue = []
+        ops.stopMonitorOutput()
+        on.set(true)
+      })
+    },
+
+    leave() {
+      if (!on.get()) return
+      store.batch(() => {
+        withdrawAll()
+        keepDucking()
+        keepLoops()
+        on.set(false)
+        host.set(null)
+        takeOver()
+        ops.transportChanged()
+      })
+    },
+
+    admit(starts, show) {
+      const all = [...new Set([...engine.decks.keys(), ...capacity.pendingIds()])]
+      const isSolo = starts.some((id) => library.track(id)?.solo)
+      const goes = isSolo ? new Set([...show, ...leftOver()]) : show
+      const others = all.filter((id) => goes.has(id) && !starts.includes(id))
+      const items = starts.map((id) => ({ id, outputBus: 'main' as const }))
+      const isAdmitted = capacity.canReserve(items, [], others)
+      if (!isAdmitted && !toldLimit) ops.notify(PLAYBACK_LIMIT_MESSAGE)
+      toldLimit = !isAdmitted
+      if (isAdmitted) replaced = others
+      return isAdmitted
+    },
+
+    hearHost(sound) {
+      const before = host.get()
+      if (JSON.stringify(sound) !== JSON.stringify(before)) host.set(sound)
+    },
+
+    loopsOfHost(next) {
+      const before = loops.get()
+      if ([...next].every(([id, loop]) => before.get(id)?.loop === loop)) return
+      const all = new Map(before)
+      for (const [id, loop] of next) all.set(id, { loop })
+      loops.set(all)
+    },
+
+    showAsHost(view) {
+      const project = library.project(view.projectId)
+      if (!project) return
+      store.batch(() => {
+        showSequence(project, view)
+        const { selection, activeCategoryId, volume, playingId } = store.get()
+        const ids = unlessSame(selection.ids, view.selectedIds)
+        if (view.selectedId !== selection.primaryId || ids !== selection.ids) {
+          ops.setSelection(view.selectedId, ids)
+          const selected = library.track(view.selectedId)
+          if (selected) ops.openAhead(selected)
+        }
+        if (view.categoryId !== activeCategoryId) ops.setActiveCategoryId(view.categoryId)
+        if (view.volume !== volume) ops.changeVolume(view.volume)
+        const isLeftOver = playingId !== null && leftOver().includes(playingId)
+        const primaryId = view.primaryId ?? (isLeftOver ? playingId : null)
+        if (primaryId === playingId) return
+        const position = primaryId ? following.apply(() => positionOf(primaryId)) : 0
+        ops.turnPrimary(primaryId, position)
+      })
+    },
+
+    stopLeftOver() {
+      const ids = leftOver()
+      if (ids.length > 0) ops.stopSelectedDecks(ids, 'rewind', 0, 'sync')
+    },
+  }
+
+  function positionOf(id: string): number {
+    return (
+      engine.decks.get(id)?.position ??
+      memory.pausedPlayback.get(id)?.position ??
+      memory.resumePositions.get(id) ??
+      0
+    )
+  }
+}

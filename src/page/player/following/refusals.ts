@@ -1,0 +1,42 @@
+import type { Guard, Refusal } from '../core/guards'
+import type { PlayerState } from '../core/state'
+import type { FollowingState } from './state'
+
+export const FROM_HOST = '多机跟随中，请从主机操作，或先退出跟随。'
+
+/** What a phone may do to a computer that follows another one. */
+const FOR_PHONES = new Set(['stop', 'stopEsc', 'stage-assistant-ack'])
+
+const WHILE_LOCKED: Readonly<Record<string, Refusal>> = {
+  'notice-send': { message: '多机跟随准备中，请从主机发送通知或先退出跟随' },
+  'notice-clear': { message: '多机跟随准备中，请从主机发送通知或先退出跟随' },
+  editTextCue: { message: '跟随主机期间，请从主机编辑文字卡' },
+}
+
+/** What a computer refuses while another one leads it. */
+export function followerGuard(following: FollowingState, state: () => PlayerState): Guard {
+  const isLocked = () => !following.applies && (following.on.get() || following.locked.get())
+  return {
+    start(_track, _phase, by) {
+      // A deck may be opened ahead: the leading computer will start it.
+      if (!following.refuses || by === 'sync' || by === undefined) return null
+      return by === 'schedule' ? { message: '多机跟随中，由主机控制播放' } : {}
+    },
+    loops({ id, loop }) {
+      const host = following.loops.get().get(id)
+      if (!host || host.own === undefined) return host?.loop
+      const isChanged = host.own !== loop || state().stopAfterPlayingIds.includes(id)
+      return isChanged ? undefined : host.loop
+    },
+    commands: () => following.refuses,
+    effects: () => following.refuses,
+    edits: isLocked,
+    imports: () => (isLocked() ? 'following' : null),
+    remote(action, from) {
+      if (from === 'midi') return following.on.get() && action !== 'stop' ? { message: FROM_HOST } : null
+      if (FOR_PHONES.has(action)) return null
+      if (following.on.get()) return { message: FROM_HOST }
+      return following.locked.get() ? (WHILE_LOCKED[action] ?? null) : null
+    },
+  }
+}

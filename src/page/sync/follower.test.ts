@@ -1,0 +1,141 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import type { Project } from '#shared/show/records'
+import { type TestCard, testShow } from '../testing/player'
+import { goAsFollower } from './testing'
+
+const media = (letter: string) => letter.repeat(64)
+const here = (letter: string, fields: Partial<TestCard> = {}): TestCard => ({
+  name: letter,
+  mediaId: media(letter),
+  src: `/media/${media(letter)}`,
+  ...fields,
+})
+/** The host has the same music under other names, and in another order. */
+const there = (cards: readonly TestCard[]): Project => {
+  const show = testShow([...cards].reverse().map((card) => ({ ...card, name: `host-${card.name}` })))
+  return { ...show, id: 'host-show' }
+}
+
+const follow = async (cards: readonly TestCard[], hostCards: readonly TestCard[] = cards) => {
+  const joined = await goAsFollower(testShow(cards), there(hostCards))
+  await joined.host.settings()
+  const { player } = joined
+  const deck = (id: string) => player.ops.readDecks().find((one) => one.id === id)
+  return { ...joined, deck }
+}
+
+test('a card plays where the host is, and frames that say the same leave it alone', async () => {
+  const { player, host, deck } = await follow([here('a'), here('b')])
+  await host.plays({ 'host-b': { position: 20 } }, {}, 40)
+  await player.advance(0.1)
+  expect(deck('b')).toMatchObject({ phase: 'sounding' })
+  expect(deck('b')!.position).toBeCloseTo(20.14, 1)
+  const { generation } = deck('b')!
+  for (let tick = 0; tick < 40; tick++) {
+    await host.plays({ 'host-b': { position: 20.1 + tick * 0.05 + 0.15 } })
+    await player.advance(0.05)
+  }
+  expect(deck('b')!.generation).toBe(generation)
+  expect(deck('b')!.seeking).toBe(false)
+  expect(player.store.get().playingId).toBe('b')
+
+  // A new start of the same card, a pause, and its end.
+  await host.plays({ 'host-b': { position: 0, serial: 2 } })
+  await player.advance(0.1)
+  expect(deck('b')!.position).toBeCloseTo(0.1, 1)
+  await host.plays({ 'host-b': { position: 5, serial: 3, playing: false } })
+  expect(deck('b')).toMatchObject({ phase: 'silent', position: 5 })
+  await host.plays({}, { primary: null })
+  expect(deck('b')!.position).toBe(0)
+})
+
+test('the last moment is heard once, and whole', async () => {
+  const { player, host, deck } = await follow([here('a', { cueOut: 10 })])
+  await host.plays({ 'host-a': { position: 9 } })
+  // A little ahead of the host, it ends first.
+  await player.advance(1.05)
+  await host.plays({ 'host-a': { position: 9.9 } })
+  await player.advance(0.1)
+  expect(deck('a')!.phase).toBe('silent')
+
+  // A little behind, it ends after the host.
+  await host.plays({ 'host-a': { position: 9, serial: 2 } })
+  await player.advance(0.9)
+  await host.plays({}, { primary: null })
+  expect(deck('a')!.phase).toBe('sounding')
+  await player.advance(0.2)
+  expect(deck('a')!.phase).toBe('silent')
+})
+
+test('joined in the middle of its fade-in, a card has the level that it has there', async () => {
+  const { player, host } = await follow([here('a', { fadeIn: 10 })])
+  await host.plays({ 'host-a': { position: 5, fadeInUntil: 10 } })
+  await player.advance(0.05)
+  const [level] = Object.values(player.audio.heard())
+  expect(level).toBeCloseTo(0.5, 1)
+  await player.advance(5)
+  expect(Object.values(player.audio.heard())).toEqual([1])
+})
+
+test('a stop of the host fades here for the time that is left', async () => {
+  const { player, host, deck } = await follow([here('a')])
+  await host.plays({ 'host-a': { position: 5 } })
+  await player.advance(1)
+  await host.plays({ 'host-a': { position: 6, serial: 2, stop: { mode: 'rewind', remaining: 2 } } }, {}, 500)
+  expect(deck('a')!.stop?.remaining).toBeCloseTo(1.5, 1)
+  await player.advance(1.6)
+  expect(deck('a')).toMatchObject({ phase: 'silent', position: 0 })
+})
+
+test('the host’s settings arrive while files and marks stay, and the operator can change nothing', async () => {
+  const { player, host } = await follow([here('a', { hasPlayed: true }), here('b')])
+  const changed = there([here('a', { fadeIn: 4, title: 'New' } as Partial<TestCard>), here('b')])
+  await host.settings(changed)
+  expect(player.card('a')).toMatchObject({ fadeIn: 4, hasPlayed: true, src: `/media/${media('a')}` })
+  expect(player.store.get().projects[0]!.tracks.map(({ id }) => id)).toEqual(['b', 'a'])
+
+  player.ops.updateTracksById(['a'], { fadeIn: 9 })
+  await player.open('b')
+  await player.ops.chooseProject('other')
+  expect(player.store.get().infoNotice).toBe('多机跟随中，请从主机操作，或先退出跟随。')
+  expect([player.card('a').fadeIn, player.heard()]).toEqual([4, {}])
+})
+
+test('when the host is lost the music goes on, and the keys count at once', async () => {
+  const { player, host, deck } = await follow([here('a'), here('b')])
+  await host.plays({ 'host-a': { position: 5 } }, { ducked: true, duckPercent: 35 })
+  await player.advance(1)
+  await host.lost()
+  expect(deck('a')!.phase).toBe('sounding')
+  expect(player.env.preferences.get()).toMatchObject({ duckingEnabled: true, duckingPercent: 35 })
+  expect(player.store.get().duckActive).toBe(true)
+  await player.press('Space')
+  await player.advance(1)
+  expect(deck('a')!.phase).toBe('silent')
+  await player.press('Space')
+  await player.advance(0.2)
+  expect(deck('a')!.position).toBeGreaterThan(5)
+  await player.press('PageUp')
+  await player.advance(0.2)
+  expect(deck('b')!.phase).toBe('sounding')
+})
+
+test('a card that the host has paused goes on with Space when the host is lost', async () => {
+  const { player, host, deck } = await follow([here('a'), here('b')])
+  await host.plays({ 'host-a': { position: 42, playing: false, serial: 0 } })
+  await host.lost()
+  await player.press('Space')
+  await player.advance(0.1)
+  expect(deck('a')!.position).toBeCloseTo(42.1, 1)
+})
+
+test('its own stop button silences this computer at once, and leaves the host', async () => {
+  const { player, host, deck, desktop } = await follow([here('a')])
+  await host.plays({ 'host-a': { position: 5 } })
+  await player.advance(1)
+  await player.press('Escape')
+  expect(deck('a')!.phase).toBe('silent')
+  expect(desktop.asked.map(([channel]) => channel)).toContain('pro-sync:stop')
+  expect(player.sync.state.get().status.role).toBe('off')
+})

@@ -1,0 +1,204 @@
+import { cueEnd, cueStart } from '#shared/show/cue-range'
+import type { Track } from '#shared/show/records'
+import { runLoops, type SyncRun, type SyncStateFrame, syncPosition } from '#shared/sync/frames'
+import { originalOf, type SyncScope, syncPlaces } from '#shared/sync/scope'
+import { playbackSettingsKey } from '../audio/decks/gain'
+import type { FollowerCard, FollowerDecks } from '../player/following/decks'
+
+/** Seconds by which a card may lie beside the host's. */
+const PAUSED_TOLERANCE = 0.025
+const DRIFT_LIMIT = 0.18
+
+/** A start or a stop of the host that this computer has acted on: it outlives the show record it was seen in. */
+export interface SyncTransportRecord {
+  readonly id: string
+  readonly original: string
+  readonly serial: number
+}
+
+export interface ReplicaOptions {
+  readonly decks: FollowerDecks
+  /** Milliseconds that only grow. */
+  now(): number
+  failed(message: string): void
+}
+
+const settingsKey = (card: Track) => `${card.src}|${playbackSettingsKey(card)}`
+
+/** Makes the cards of this computer play as the frames say. A frame that says nothing new changes nothing. */
+export class SyncReplica {
+  readonly #options: ReplicaOptions
+  #scope: SyncScope
+  #desired = new Map<number, SyncRun>()
+  /** Of each card, the start or stop of the host that was acted on last. */
+  readonly #serials = new Map<number, number>()
+  /** Stops of the host that this computer has joined. */
+  readonly #fades = new Set<number>()
+  /** How often the host's operator has moved the playhead; unknown before the first frame. */
+  #revision: number | null = null
+  #primary: number | null = null
+  /** Whatever was started before the last release gives up. */
+  #epoch = 0
+
+  constructor(scope: SyncScope, options: ReplicaOptions) {
+    this.#scope = scope
+    this.#options = options
+  }
+
+  transportState(): SyncTransportRecord[] {
+    return [...this.#serials].flatMap(([place, serial]) => {
+      const card = this.#scope.tracks[place]
+      return card ? [{ id: card.id, original: originalOf(card), serial }] : []
+    })
+  }
+
+  /** What plays already is no new start. */
+  adoptTransportState(records: readonly SyncTransportRecord[]): void {
+    const places = syncPlaces(this.#scope)
+    for (const { id, original, serial } of records) {
+      const place = places.get(id)
+      if (place !== undefined && originalOf(this.#scope.tracks[place]!) === original) {
+        this.#serials.set(place, serial)
+      }
+    }
+  }
+
+  /** The same music with other settings. A start that began with the old ones begins again. */
+  updateScope(scope: SyncScope): void {
+    const { decks } = this.#options
+    for (const [place, card] of scope.tracks.entries()) {
+      const before = this.#scope.tracks[place]
+      if (before === card || !before || !decks.get(card.id)?.pending) continue
+      if (!decks.ready(card.id) || settingsKey(before) !== settingsKey(card)) decks.cancelPending(card.id)
+    }
+    this.#scope = scope
+  }
+
+  release(): void {
+    this.#epoch += 1
+    for (const { id } of this.#active()) this.#options.decks.cancelPending(id)
+    this.#desired.clear()
+    this.#serials.clear()
+    this.#fades.clear()
+    this.#revision = null
+  }
+
+  /** `ageMs`: how old the frame is by now. */
+  apply({ runs, meta, seekRevision }: SyncStateFrame, ageMs: number): void {
+    this.#desired = new Map(runs.map((run) => [run.index, run]))
+    if (meta) this.#primary = meta.primary
+    const seeks = this.#revision !== null && this.#revision !== seekRevision
+    this.#revision = seekRevision
+    this.#restOthers()
+    const came = this.#options.now() - ageMs
+    for (const run of runs) this.#follow(run, came, seeks && run.index === this.#primary)
+  }
+
+  #active(): { place: number; id: string }[] {
+    const places = syncPlaces(this.#scope)
+    return this.#options.decks.active().flatMap((id) => {
+      const place = places.get(id)
+      return place === undefined ? [] : [{ place, id }]
+    })
+  }
+
+  /** What the host no longer plays. */
+  #restOthers(): void {
+    const { decks } = this.#options
+    const allStopped = this.#desired.size === 0 && this.#primary === null
+    for (const { place, id } of this.#active()) {
+      if (this.#desired.has(place)) continue
+      const state = decks.get(id)!
+      const card = this.#scope.tracks[place]!
+      // Its last moment belongs to this computer.
+      if (state.playing && !card.loop && cueEnd(card) - state.position <= DRIFT_LIMIT) continue
+      if (state.pending) decks.cancelPending(id)
+      else if (state.playing || allStopped) decks.rest(id, allStopped)
+      this.#serials.delete(place)
+      this.#fades.delete(place)
+    }
+  }
+
+  #follow(run: SyncRun, came: number, seeks: boolean): void {
+    const { decks, now } = this.#options
+    const { index: place, serial, stop } = run
+    const card = this.#scope.tracks[place]!
+    const { id } = card
+    const age = () => now() - came
+    const position = () => syncPosition(run, card, age())
+    const state = decks.get(id)
+    const isFresh = this.#serials.get(place) !== serial
+    if (isFresh) this.#fades.delete(place)
+
+    if (!run.playing) {
+      this.#hold(id, run, state)
+    } else if (stop) {
+      this.#fadeOut(id, run, age() / 1000, state)
+    } else {
+      this.#fades.delete(place)
+      if (!decks.ready(id)) {
+        decks.cancelPending(id)
+        if (state?.playing && !isFresh) this.#correct(card, run, state, position(), seeks)
+        // Not seen yet: it starts when it can.
+        return
+      }
+      const isIdle = !state?.playing && !state?.pending
+      if (isFresh || isIdle || (seeks && state.pending)) {
+        // A card that was ahead of the host has ended: its last moment isn't heard twice.
+        if (!isFresh && this.#isEnding(run, card, position())) return
+        this.#start(card, run, position)
+      } else if (state.playing) this.#correct(card, run, state, position(), seeks)
+    }
+    this.#serials.set(place, serial)
+  }
+
+  #isEnding(run: SyncRun, card: Track, position: number): boolean {
+    return !runLoops(run, card) && cueEnd(card) - position <= DRIFT_LIMIT
+  }
+
+  #hold(id: string, { position }: SyncRun, state: FollowerCard | undefined): void {
+    const isThere = state && Math.abs(state.position - position) <= PAUSED_TOLERANCE
+    if (isThere && state.held && !state.playing && !state.pending) return
+    this.#options.decks.hold(id, position)
+  }
+
+  #fadeOut(
+    id: string,
+    { index, stop, position }: SyncRun,
+    late: number,
+    state: FollowerCard | undefined,
+  ): void {
+    const { decks } = this.#options
+    const { mode, remaining } = stop!
+    if (this.#fades.has(index)) return
+    this.#fades.add(index)
+    if (state?.playing && !state.pending && remaining > late) decks.fade(id, mode, remaining - late)
+    else if (!state?.playing && !state?.pending) return
+    else if (mode === 'pause') decks.hold(id, position)
+    else decks.rest(id, true)
+  }
+
+  #start(card: Track, run: SyncRun, position: () => number): void {
+    const { decks, failed } = this.#options
+    const epoch = this.#epoch
+    decks.cancelPending(card.id)
+    decks.start(card.id, {
+      position,
+      fadeInUntil: run.fadeInUntil ?? cueStart(card) + card.fadeIn,
+      wanted: () => {
+        const now = this.#desired.get(run.index)
+        return this.#epoch === epoch && now?.serial === run.serial && now.playing
+      },
+      failed,
+    })
+  }
+
+  #correct(card: Track, run: SyncRun, state: FollowerCard, position: number, seeks: boolean): void {
+    if (!seeks && (state.unsettled || this.#isEnding(run, card, state.position))) return
+    const length = cueEnd(card) - cueStart(card)
+    const apart = Math.abs(state.position - position)
+    // One of the two has begun the next pass.
+    const distance = runLoops(run, card) ? Math.min(apart, Math.abs(length - apart)) : apart
+    if (distance > (seeks ? PAUSED_TOLERANCE : DRIFT_LIMIT)) this.#options.decks.seek(card.id, position)
+  }
+}

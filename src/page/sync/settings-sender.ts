@@ -1,0 +1,126 @@
+import type { Phrase } from '#shared/editing/quick-phrases'
+import { usableRequirements } from '#shared/sync/capabilities'
+import { SettingsReader } from '#shared/sync/config/capture'
+import type { SyncConfig } from '#shared/sync/config/records'
+import type { SyncSettingsChunk } from '#shared/sync/frames'
+import type { SyncStatus } from '#shared/sync/records'
+import type { SyncScope } from '#shared/sync/scope'
+import { sameSettings, settingsChunks, settingsDocument } from '#shared/sync/settings'
+
+const PARTS_AT_ONCE = 4
+/** Whoever hasn't taken everything over by then gets it again. */
+const PATIENCE_MS = 1000
+
+/** The settings that a frame is about. */
+export interface SentSettings {
+  readonly scope: SyncScope
+  readonly revision: number
+}
+
+interface Transaction extends SentSettings {
+  readonly config: SyncConfig
+  readonly extensions: string
+  /** Followers need the settings of this revision to understand it; 0 when it says everything. */
+  readonly base: number
+  readonly parts: readonly SyncSettingsChunk[]
+  /** The next part. */
+  cursor: number
+  sentAt: number
+  /** It is on its way for the first time. */
+  isNew: boolean
+}
+
+interface Moment {
+  readonly scope: SyncScope
+  readonly status: SyncStatus
+  /** Null until they are known. */
+  readonly phrases: readonly Phrase[] | null
+  readonly now: number
+}
+
+/** Brings the settings of a show to all followers, while frames go on. */
+export class SettingsSender {
+  readonly #reader = new SettingsReader()
+  #open: Transaction | null = null
+  /** The newest that all followers have held at some time. */
+  #held: SentSettings | null = null
+  #serial = 0
+
+  /** The next settings are sent whole: followers have another show, or other music. */
+  reset(): void {
+    this.#open = null
+    this.#held = null
+  }
+
+  /** Sends what is due; `publish` answers false for what has to be sent again. Answers what frames are about now. */
+  async send(moment: Moment, publish: (part: SyncSettingsChunk) => Promise<boolean>): Promise<SentSettings> {
+    const { status, now } = moment
+    const held = status.settingsRevision
+    const open = this.#current(moment)
+    if (held >= open.revision) {
+      this.#held = open
+      return open
+    }
+    const isSent = open.cursor === open.parts.length
+    if (isSent && now - open.sentAt >= PATIENCE_MS) {
+      open.cursor = 0
+      open.isNew = false
+    }
+    for (let count = 0; count < PARTS_AT_ONCE && open.cursor < open.parts.length; count++) {
+      if (!(await publish(open.parts[open.cursor]!))) break
+      open.cursor += 1
+      open.sentAt = now
+    }
+    // Until the last part is on its way, followers go on with what they have.
+    return open.isNew && open.cursor < open.parts.length && this.#held ? this.#held : open
+  }
+
+  #current({ scope, status, phrases, now }: Moment): Transaction {
+    const marks = usableRequirements(status)
+    const { requiresCueQuickPhrases, ...others } = marks
+    const extensions = phrases ? marks : others
+    const config = this.#reader.captureSyncConfig(
+      scope,
+      extensions,
+      requiresCueQuickPhrases && phrases ? phrases : null,
+    )
+    const open = this.#open
+    const wanted = { scope, config, extensions: JSON.stringify(extensions) }
+    if (!open) return this.#begin(wanted, null)
+    const isOther =
+      open.extensions !== wanted.extensions || open.config.tracks.length !== config.tracks.length
+    // Somebody has come who lacks what this one builds on.
+    if (open.base > status.settingsRevision) return this.#begin(wanted, null)
+    if (!isOther && sameSettings(open.config, config)) {
+      this.#open = open.scope === scope ? open : Object.assign(open, { scope, config })
+      return open
+    }
+    const isHeld = status.settingsRevision >= open.revision
+    const isSent = open.cursor === open.parts.length
+    // A fader that is dragged changes something every moment: the followers would never come to an end.
+    if (!isOther && !isHeld && !(isSent && now - open.sentAt >= PATIENCE_MS)) return open
+    return this.#begin(wanted, isHeld ? open : null)
+  }
+
+  #begin(
+    { scope, config, extensions }: Pick<Transaction, 'scope' | 'config' | 'extensions'>,
+    before: Transaction | null,
+  ): Transaction {
+    this.#serial += 1
+    const revision = this.#serial
+    const document = settingsDocument(config, before ?? undefined)
+    const marks = JSON.parse(extensions)
+    this.#open = {
+      scope,
+      config,
+      extensions,
+      revision,
+      base: before && !document.startsWith('{"base":0,') ? before.revision : 0,
+      parts: settingsChunks(document, revision).map((part) => ({ ...part, ...marks })),
+      cursor: 0,
+      sentAt: 0,
+      isNew: true,
+    }
+    return this.#open
+  }
+}

@@ -1,0 +1,33 @@
+import { isAudioTrack, type Project } from '#shared/show/records'
+import { isSyncable, originalOf, type SyncScope, syncScope } from '#shared/sync/scope'
+
+/** A show as a host shares it, and how much of its music stays at home. */
+export interface SharedShow {
+  readonly scope: SyncScope | null
+  readonly leftOut: number
+}
+
+/**
+ * Leaves out music that can't be played, or not yet: one damaged file must not keep the others from being followed.
+ * A card that was shared once stays so while it keeps its file, whatever is found out about it later.
+ */
+export class SharedShows {
+  readonly #shared = new Map<string, string>()
+  #last: { readonly project: Project; readonly show: SharedShow } | null = null
+
+  of(project: Project | undefined): SharedShow {
+    if (!project) return { scope: null, leftOut: 0 }
+    if (this.#last?.project === project) return this.#last.show
+    const tracks = project.tracks.filter((track) => {
+      if (!isAudioTrack(track)) return true
+      const file = originalOf(track)
+      const isShared = isSyncable(track) || (!!track.mediaId && this.#shared.get(track.id) === file)
+      if (isShared) this.#shared.set(track.id, file)
+      return isShared
+    })
+    const leftOut = project.tracks.length - tracks.length
+    const show = { scope: syncScope(leftOut === 0 ? project : { ...project, tracks }), leftOut }
+    this.#last = { project, show }
+    return show
+  }
+}

@@ -1,0 +1,380 @@
+import type { Phrase } from '#shared/editing/quick-phrases'
+import { type Observable, observable } from '#shared/observable'
+import { Scope } from '#shared/scope'
+import { isAudioTrack } from '#shared/show/records'
+import { everyPeerSupports } from '#shared/sync/capabilities'
+import type { GlobalStop, SyncStart, SyncStatus } from '#shared/sync/records'
+import { isSyncable, type SyncScope, syncReady, syncScope } from '#shared/sync/scope'
+import { failureText } from '#shared/text/failure-text'
+import { clamp } from '#shared/values'
+import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
+import { getCueQuickPhrases, loadCueQuickPhrases, subscribeCueQuickPhrases } from '../editing/phrases/store'
+import type { Player } from '../player/player'
+import { syncFingerprint } from './fingerprint'
+import { CHANGED_SHOW, type Follower, followHost, WITHOUT_SHOW } from './follower'
+import { leadShow } from './host'
+import { joinedSubjects, type SyncSubjects } from './joined'
+import { createPitchCopies, type PitchCopies } from './pitch'
+import type { Session } from './session'
+import { SharedShows } from './shared-show'
+import { isControlLocked, SYNC_OFF } from './status'
+
+const NO_DESKTOP = '请在专业版桌面客户端使用多机同步。'
+const NOT_READY = '请先选择演出，并等待全部音乐检查完成。'
+const WORKING = '请等待音频检查、导入导出完成后再开启同步。'
+const OTHER_SHOW = '请先停止其他演出的音乐，再匹配当前演出。'
+const PHRASES_NOT_READ = '本机词库读取失败，快捷词条暂未同步；音乐同步继续。'
+const PHRASES_UPGRADE = '部分接收端需升级才能同步快捷词条；音乐和提示正文正常同步。'
+
+const STOP_AGAIN_MS = 200
+const LONGEST_FADE = 30
+
+export type StartRequest = Pick<SyncStart, 'role' | 'host' | 'code' | 'deviceId'>
+
+export interface SyncState {
+  readonly status: SyncStatus
+  /** A start is under way. */
+  readonly busy: boolean
+  /** Source texts; empty when nothing is wrong. */
+  readonly error: string
+  /** What the operator should know of a session that goes on. */
+  readonly warning: string
+  readonly networkBusy: 'discovery' | 'check' | null
+  readonly networkError: string
+}
+
+/** Plays together with other computers: as their host, or as a follower. */
+export interface Sync {
+  readonly state: Observable<SyncState>
+  readonly pitch: PitchCopies
+  start(request: StartRequest): Promise<void>
+  /** What plays goes on. */
+  stop(message?: string): Promise<void>
+  acceptContent(): Promise<void>
+  /** These answer whether it was done. */
+  configure(options: { enabled?: boolean; deviceName?: string }): Promise<boolean>
+  refreshDiscovery(): Promise<boolean>
+  checkLan(peer?: { host?: string; deviceId?: string }): Promise<boolean>
+  /** Of the open show: whether it can be shared, and how much of its music stays out. */
+  ownShow(): { readonly ready: boolean; readonly tracks: number; readonly leftOut: number }
+}
+
+export function createSync(player: Player, subjects: SyncSubjects): Sync {
+  const { desktop, env, store, library, guards, following, moments, ops, scope } = player
+  const bridge = desktop?.ombrixProSync
+  const joined = joinedSubjects(player, subjects)
+  const pitch = createPitchCopies(player)
+  /** What is shared stays shared, as long as one session lasts. */
+  let shows = new SharedShows()
+  const phrases = observable<readonly Phrase[] | null>(null)
+  const state = observable<SyncState>({
+    status: SYNC_OFF,
+    busy: false,
+    error: '',
+    warning: '',
+    networkBusy: null,
+    networkError: '',
+  })
+  const set = (patch: Partial<SyncState>) => {
+    state.set({ ...state.get(), ...patch })
+    following.lock(isControlLocked(state.get()))
+  }
+  const status = () => state.get().status
+
+  /** The present session; another one once it was stopped or started anew. */
+  let life = new Scope()
+  life.dispose()
+  let follower: Follower | null = null
+  let globalStop: GlobalStop = { revision: 0, fadeSeconds: 0 }
+
+  function isFollowing(next: SyncStatus): boolean {
+    if (next.role !== 'follower') return false
+    const isPaused = next.projectBinding?.state === 'suspended'
+    return next.connected || (next.authenticated && (following.on.get() || isPaused))
+  }
+
+  function enter(): void {
+    if (following.on.get()) return
+    following.enter()
+    for (const subject of joined) subject.enter?.()
+  }
+
+  /** The host is gone or left: this computer is its operator's again. */
+  function leave(): void {
+    if (!following.on.get()) return
+    follower?.release()
+    following.leave()
+    for (const subject of joined) subject.leave?.()
+  }
+
+  function accept(next: SyncStatus): void {
+    const before = status()
+    const isStale =
+      next.role === before.role && (next.project?.revision ?? 0) < (before.project?.revision ?? 0)
+    if (isStale) return
+    const wasHeld = before.role === 'follower' && (before.connected || before.authenticated)
+    const isHeld = next.role === 'follower' && (next.connected || next.authenticated)
+    const bound = [before.projectBinding?.revision, next.projectBinding?.revision]
+    const isNewlyTaken = next.authenticated && !before.authenticated
+    if (isNewlyTaken || (bound[0] && bound[1] && bound[0] !== bound[1])) follower?.suspend(next)
+    if (before.authenticated && !next.authenticated) follower?.dropContent()
+    if (wasHeld && !isHeld) {
+      const lost = { source: 'follower', state: 'local-takeover' }
+      recordPlaybackDiagnostic('sync.disconnected', lost, true)
+    }
+    const follows = isFollowing(next)
+    set({ status: next, ...((next.error || next.connected) && { error: next.error }) })
+    if (follows) enter()
+    else leave()
+  }
+
+  async function stop(message = ''): Promise<void> {
+    life.dispose()
+    leave()
+    follower = null
+    const own = life
+    const isOff = {
+      ...status(),
+      ...SYNC_OFF,
+      discovery: status().discovery,
+      diagnostics: status().diagnostics,
+    }
+    set({ busy: false, warning: '', status: isOff, ...(message && { error: message }) })
+    if (message) ops.notify(message)
+    const next = await bridge?.stop().catch(() => null)
+    if (next && life === own) {
+      accept(next)
+      if (message) set({ error: message })
+    }
+  }
+
+  function refusal(): string | null {
+    if (store.get().restore !== 'done' || guards.busy()) return WORKING
+    const refused = guards.lead()
+    if (refused) return refused.message ?? WORKING
+    const own = new Set(library.activeProject()?.tracks.map(({ id }) => id))
+    const isOther = ops.readDecks().some(({ id, bus, phase }) => {
+      return bus === 'main' && phase !== 'silent' && !own.has(id)
+    })
+    return isOther ? OTHER_SHOW : null
+  }
+
+  /** A host waits for its checks; a follower can have the show sent. */
+  function ownShow() {
+    const project = library.activeProject()
+    const { scope: shared, leftOut } = shows.of(project)
+    const music = (project?.tracks ?? []).filter(isAudioTrack)
+    const isChecking = music.some((card) => card.status === 'checking' && !card.error)
+    return { ready: !isChecking && music.some(isSyncable) && shared !== null, tracks: music.length, leftOut }
+  }
+
+  function scopeFor(role: SyncStart['role']): SyncScope | null {
+    const project = library.activeProject()
+    if (role === 'host') return ownShow().ready ? shows.of(project).scope : null
+    const own = syncScope(project)
+    return own && syncReady(own) ? own : syncScope(WITHOUT_SHOW)
+  }
+
+  function sessionOf(own: Scope): Session {
+    return {
+      scope: own,
+      player,
+      bridge: bridge!,
+      joined,
+      phrases,
+      sharedShow: () => shows.of(library.activeProject()),
+      status,
+      onStatus: (changed) => state.subscribe(changed),
+      accept: (next) => {
+        if (!own.ended) accept(next)
+      },
+      stop: (message) => {
+        if (!own.ended) void stop(message)
+      },
+      warn(message, isOn) {
+        const { warning } = state.get()
+        if (isOn && warning !== message) set({ warning: message })
+        if (!isOn && warning === message) set({ warning: '' })
+      },
+      watchShow(changed) {
+        const stops = [
+          store.watch(() => library.activeProject(), changed),
+          store.watch(({ activeProjectId }) => activeProjectId, changed),
+        ]
+        return () => {
+          for (const end of stops) end()
+        }
+      },
+    }
+  }
+
+  async function start(request: StartRequest): Promise<void> {
+    if (state.get().busy) return
+    if (!bridge) return set({ error: NO_DESKTOP })
+    const { role } = request
+    shows = new SharedShows()
+    const shared = scopeFor(role)
+    const refused = shared ? refusal() : NOT_READY
+    if (!shared || refused) return set({ error: refused ?? NOT_READY })
+    life.dispose()
+    leave()
+    const own = new Scope()
+    life = own
+    set({ busy: true, error: '', warning: '' })
+    try {
+      const fingerprint = await syncFingerprint(shared)
+      if (own.ended) return
+      const session = sessionOf(own)
+      const first = { scope: shared, fingerprint }
+      follower = role === 'follower' ? followHost(session, first, pitch) : null
+      const { projectId: sourceId, name } = shared
+      const { revision: globalStopRevision } = globalStop
+      const answer = await bridge.start({
+        ...request,
+        fingerprint,
+        name: name.slice(0, 200),
+        sourceId,
+        globalStopRevision,
+      })
+      if (own.ended) return
+      set({ busy: false })
+      accept(answer)
+      if (role === 'host') leadShow(session, first)
+    } catch (error) {
+      if (own.ended) return
+      own.dispose()
+      follower = null
+      set({ busy: false, error: failureText(error) || '无法开启多机同步。' })
+    }
+  }
+
+  /** One after the other: a second one is refused while the first runs. */
+  async function network(
+    networkBusy: 'discovery' | 'check',
+    ask: (sync: NonNullable<typeof bridge>) => Promise<SyncStatus>,
+  ): Promise<boolean> {
+    if (state.get().networkBusy) return false
+    set({ networkBusy, networkError: '' })
+    const own = life
+    try {
+      if (!bridge) throw new Error(NO_DESKTOP)
+      const { discovery, diagnostics } = await ask(bridge)
+      set({ status: { ...status(), discovery, ...(life === own && { diagnostics }) } })
+      return true
+    } catch (error) {
+      set({ networkError: failureText(error) || '无法更新局域网连接，请重试。' })
+      return false
+    } finally {
+      set({ networkBusy: null })
+    }
+  }
+
+  /** Until it was taken, also while nobody follows: a follower that comes must not play what was stopped. */
+  function publishStop(stopped: GlobalStop): void {
+    const own = life
+    bridge?.publishStopAll(stopped).catch(() => {
+      if (stopped !== globalStop || own.ended) return
+      own.add(env.timer(STOP_AGAIN_MS, () => publishStop(stopped)))
+    })
+  }
+
+  scope.add(
+    moments.on('command', (command) => {
+      if (command.kind !== 'stop all' || command.by === 'sync') return
+      // Its own stop button means this computer, at once.
+      if (following.on.get()) void stop()
+      const fadeSeconds = clamp(command.fade ?? 0, 0, LONGEST_FADE)
+      globalStop = { revision: globalStop.revision + 1, fadeSeconds }
+      if (status().role === 'host') publishStop(globalStop)
+    }),
+  )
+
+  const readPhrases = () => {
+    if (status().role !== 'host') return
+    loadCueQuickPhrases().then(
+      () => {
+        const { phrases: own } = getCueQuickPhrases()
+        if (JSON.stringify(own) !== JSON.stringify(phrases.get())) phrases.set(own)
+        if (state.get().warning === PHRASES_NOT_READ) set({ warning: '' })
+      },
+      () => set({ warning: PHRASES_NOT_READ }),
+    )
+  }
+
+  /** A follower's show was changed or closed behind its back. */
+  function watchOwnShow(): void {
+    const { role, content, projectBinding } = status()
+    if (role !== 'follower' || !follower || projectBinding?.state === 'suspended') return
+    if (content && content.state !== 'ready') return
+    if (!follower.isPaired()) void stop(CHANGED_SHOW)
+  }
+  store.watch(({ projects }) => projects, watchOwnShow)
+
+  if (bridge) {
+    scope.add(
+      bridge.onStatus((next) => {
+        if (!life.ended || next.role === 'off') accept(next)
+      }),
+    )
+    scope.add(bridge.onFrame((envelope) => follower?.receiveFrame(envelope)))
+    scope.add(bridge.onStopAll((stopped) => follower?.receiveStopAll(stopped)))
+    scope.add(bridge.onContent((content) => void follower?.receiveContent(content)))
+    bridge.status().then(
+      (next) => {
+        if (!life.ended) return
+        // Of a page that was closed before.
+        if (next.role === 'off') accept(next)
+        else void stop()
+      },
+      () => {},
+    )
+    let role = status().role
+    let stopPhrases = () => {}
+    scope.add(
+      state.subscribe(() => {
+        if (status().role === role) return
+        role = status().role
+        stopPhrases()
+        stopPhrases = role === 'host' ? subscribeCueQuickPhrases(readPhrases) : () => {}
+        if (role === 'host') readPhrases()
+        else phrases.set(null)
+      }),
+    )
+    scope.add(() => stopPhrases())
+  }
+  scope.add(() => {
+    life.dispose()
+    leave()
+    bridge?.configure({ enabled: false }).catch(() => {})
+  })
+
+  return {
+    state,
+    pitch,
+    start,
+    stop,
+    ownShow,
+    async acceptContent() {
+      const own = life
+      set({ error: '' })
+      try {
+        const next = await bridge!.acceptContent()
+        if (life === own) accept(next)
+      } catch (error) {
+        if (life === own) set({ error: failureText(error) || '无法接收演出镜像' })
+      }
+    },
+    async configure(options) {
+      if (options.enabled === false && status().role !== 'off') await stop()
+      return network('discovery', (sync) => sync.configure(options))
+    },
+    refreshDiscovery: () => network('discovery', (sync) => sync.refreshDiscovery()),
+    checkLan: (peer) => network('check', (sync) => sync.checkLan(peer)),
+  }
+}
+
+/** What the operator of a host should know, beside what went wrong. */
+export const phraseWarning = ({ status }: Pick<SyncState, 'status'>): string =>
+  status.role === 'host' && status.connected && !everyPeerSupports(status, 'cue-quick-phrases-v1')
+    ? PHRASES_UPGRADE
+    : ''

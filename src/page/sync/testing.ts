@@ -1,0 +1,136 @@
+import type { Project } from '#shared/show/records'
+import { SUPPORTED_CAPABILITIES, usableRequirements } from '#shared/sync/capabilities'
+import { SettingsReader } from '#shared/sync/config/capture'
+import type { SyncFrame, SyncMeta, SyncRun } from '#shared/sync/frames'
+import type { SyncStatus } from '#shared/sync/records'
+import { type SyncScope, syncPlaces, syncScope } from '#shared/sync/scope'
+import { settingsChunks, settingsDocument } from '#shared/sync/settings'
+import { createTestDesktop } from '../testing/desktop'
+import { go, testLibrary } from '../testing/player'
+import { syncFingerprint } from './fingerprint'
+import { SYNC_OFF } from './status'
+
+const ORIGIN = 'c'.repeat(32)
+export const PEER = { name: 'other', capabilities: SUPPORTED_CAPABILITIES }
+const project = { originId: ORIGIN, sourceId: 'host-show', name: 'Show', revision: 1 }
+
+export const FOLLOWING: SyncStatus = {
+  ...SYNC_OFF,
+  role: 'follower',
+  authenticated: true,
+  connected: true,
+  project,
+  projectBinding: {
+    state: 'following',
+    originId: ORIGIN,
+    sourceId: 'host-show',
+    projectName: 'Show',
+    hostProjectName: 'Show',
+    revision: 1,
+  },
+}
+
+/** Work that no clock of the test moves, such as a digest. */
+export const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
+
+/** A player that follows a host, which the test plays. */
+export async function goAsFollower(own: Project, hostShow: Project) {
+  const desktop = createTestDesktop(testLibrary([own]), {
+    'ombrixProSync.status': () => SYNC_OFF,
+    'ombrixProSync.start': () => FOLLOWING,
+    'ombrixProSync.stop': () => SYNC_OFF,
+    'ombrixProSync.acknowledgeSettings': () => {},
+    'relays.claimFrame': () => true,
+    'relays.claimStopAll': () => true,
+    'relays.claimContent': () => true,
+  })
+  const player = await go({ desktop: desktop.bridge })
+  const scope = syncScope(hostShow)!
+  const fingerprint = await syncFingerprint(scope)
+  void player.sync.start({ role: 'follower', host: '127.0.0.1', code: '123456' })
+  await settle()
+  await player.advance(0)
+
+  let revision = 0
+  let seekRevision = 0
+  const places = syncPlaces(scope)
+  const emit = async (frame: Partial<SyncFrame>, ageMs = 0) => {
+    const whole = { version: 1, fingerprint, seekRevision, runs: [], ...frame } as SyncFrame
+    const at = player.env.wallClock()
+    desktop.emit('ombrixProSync.onFrame', {
+      project,
+      frame: whole,
+      ageMs,
+      receivedAt: at,
+      sourceAt: at - ageMs,
+      generation: 1,
+      globalStopRevision: 0,
+    })
+    await player.advance(0)
+  }
+  const host = {
+    emit,
+    async settings(show: Project = hostShow) {
+      revision += 1
+      const config = new SettingsReader().captureSyncConfig(
+        syncScope(show) as SyncScope,
+        usableRequirements({ peers: [PEER] }),
+      )
+      for (const settingsChunk of settingsChunks(settingsDocument(config), revision))
+        await emit({ settingsChunk })
+    },
+    /** What the host does at this moment, by the names of its cards. */
+    async plays(
+      runs: Record<string, Partial<SyncRun>>,
+      {
+        primary = Object.keys(runs)[0] ?? null,
+        ...meta
+      }: Partial<Omit<SyncMeta, 'primary'>> & { primary?: string | null } = {},
+      ageMs = 0,
+    ) {
+      const all = Object.entries(runs).map(([id, run]) => ({
+        index: places.get(id)!,
+        serial: 1,
+        position: 0,
+        playing: true,
+        rate: 1,
+        loop: false,
+        fadeInUntil: 0,
+        ...run,
+      }))
+      await emit(
+        {
+          settingsRevision: revision,
+          runs: all,
+          meta: {
+            primary: primary === null ? null : places.get(primary)!,
+            selected: null,
+            selections: [],
+            category: null,
+            program: null,
+            volume: 100,
+            ducked: false,
+            duckPercent: 25,
+            sequential: false,
+            sequentialCategory: null,
+            ...meta,
+          },
+        } as Partial<SyncFrame>,
+        ageMs,
+      )
+    },
+    seeks: () => {
+      seekRevision += 1
+    },
+    lost: async () => {
+      desktop.emit('ombrixProSync.onStatus', {
+        ...FOLLOWING,
+        connected: false,
+        authenticated: false,
+        error: 'lost',
+      })
+      await player.advance(0)
+    },
+  }
+  return { player, host, desktop }
+}
