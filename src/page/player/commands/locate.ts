@@ -8,9 +8,11 @@ import { FROM_HOST } from '../following/refusals'
 export function createLocating({ store, memory, library, guards, derived, ops }: PlayerCore): LocatingOps {
   function reveal(track: Track): void {
     // It may lie in another show.
-    if (guards.commands()) return ops.notify(FROM_HOST)
-    const project = library.projectOf(track.id)
-    if (!project) return
+    const project = guards.commands() ? undefined : library.projectOf(track.id)
+    if (!project) {
+      if (guards.commands()) ops.notify(FROM_HOST)
+      return
+    }
     store.batch(() => {
       store.set({
         search: '',
