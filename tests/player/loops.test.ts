@@ -1,58 +1,16 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { chunk, formatChunk, wavFile } from '../../src/desktop/media/testing/wav'
 import { musicCard, StoredMusic, writeLibrary, writePreferences } from '../harness/library'
+import { decoded, EXACT, mp3, noise, RATE } from '../harness/noise'
 import { PlayerApp } from '../harness/player-app'
 import type { Recording } from '../harness/sound'
 
-const RATE = 48_000
 /** Of an MP3, the browser counts the silence in front of the music when it seeks. */
 const MP3_LEAD = 1105
-/** Half a step of 16 bits, and what the limiter's arithmetic rounds. */
-const EXACT = 1 / 32_768
-
 const NONE = { frames: 0, from: -1 / RATE }
-
-/** Noise, all of it or in short hits as a drum machine plays them; the same in each run. */
-function noise(seconds: number, hits: boolean): Buffer {
-  const samples = Buffer.alloc(seconds * RATE * 4)
-  let random = 1
-  for (let frame = 0; frame < seconds * RATE; frame++) {
-    random = (random * 48_271) % 2_147_483_647
-    const level = hits ? Math.exp(-(frame % (RATE / 4)) / 1500) : 1
-    const sample = Math.round((random / 2_147_483_647 - 0.5) * 20_000 * level) || 1
-    samples.writeInt16LE(sample, frame * 4)
-    samples.writeInt16LE(sample, frame * 4 + 2)
-  }
-  return wavFile([formatChunk({ rate: RATE }), chunk('data', samples)])
-}
-
-const ffmpeg = (input: Buffer, ...args: string[]) =>
-  execFileSync('ffmpeg', ['-loglevel', 'error', '-i', '-', ...args, '-'], { input, maxBuffer: 2 ** 28 })
-
-/** The left channel as FFmpeg decodes it. */
-function decoded(file: Buffer): Float32Array {
-  const bytes = ffmpeg(file, '-af', 'pan=mono|c0=c0', '-f', 'f32le')
-  return new Float32Array(bytes.buffer.slice(bytes.byteOffset, bytes.byteOffset + bytes.length))
-}
 
 const steady = noise(2, false)
 const drums = noise(4, true)
-
-function mp3(wav: Buffer): Buffer {
-  const folder = mkdtempSync(join(tmpdir(), 'loops-'))
-  try {
-    // Only into a real file the encoder writes its own delay.
-    ffmpeg(wav, '-c:a', 'libmp3lame', '-b:a', '256k', join(folder, 'a.mp3'), '-f', 'null')
-    return readFileSync(join(folder, 'a.mp3'))
-  } finally {
-    rmSync(folder, { recursive: true })
-  }
-}
 
 const range = { cueIn: 1.2345, cueOut: 2.3333 }
 const CARDS = [

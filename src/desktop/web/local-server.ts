@@ -15,7 +15,9 @@ import { errorPage } from './error-page'
 import { commonHeaders, contentPolicy, SESSION_HEADER } from './headers'
 import { type Invitation, Invitations } from './invitation'
 import { serveLoop } from './loop-stream'
+import { serveMade } from './made-file'
 import { type MediaSource, serveMedia } from './media'
+import { EnteredFiles } from './mp3/entered-files'
 import {
   type Caption,
   loadRenderer,
@@ -56,9 +58,10 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
   }
   const sessionToken = randomBytes(32).toString('base64url')
   const invitations = new Invitations()
+  const enteredFiles = new EnteredFiles(options.media)
   let origin = ''
   const server = createServer((request, response) => {
-    void answer({ ...options, renderer, sessionToken, invitations, origin }, request, response)
+    void answer({ ...options, renderer, sessionToken, invitations, enteredFiles, origin }, request, response)
   })
   const { port, close } = await listen(server, options.preferredPort)
   origin = `http://127.0.0.1:${port}`
@@ -96,6 +99,7 @@ interface Session extends LocalServerOptions {
   renderer: () => Promise<PageRenderer>
   sessionToken: string
   invitations: Invitations
+  enteredFiles: EnteredFiles
   origin: string
 }
 
@@ -113,6 +117,9 @@ async function answer(session: Session, request: IncomingMessage, response: Serv
       const mediaId = url.pathname.slice('/media/'.length)
       const loop = url.searchParams.get('loop')
       if (loop !== null) return await serveLoop(request, response, mediaId, loop, session.media)
+      const entries = url.searchParams.get('entries')
+      const entered = entries === null ? null : await session.enteredFiles.find(mediaId, entries)
+      if (entered) return await serveMade(request, response, entered)
       return await serveMedia(request, response, mediaId, session.media)
     }
     if (url.pathname === '/__ombrix_error') {

@@ -2,9 +2,8 @@ import { type FileHandle, open } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { isMediaId } from '#shared/identifiers'
 import { sendText } from './answers'
-import { commonHeaders } from './headers'
+import { type MadeFile, serveMade } from './made-file'
 import type { MediaSource } from './media'
-import { ANSWER_BYTES, type ByteRange, parseRange } from './range'
 
 const DAY_SECONDS = 24 * 60 * 60
 /** Stands for a size that is told as a number of 64 bits. */
@@ -33,28 +32,11 @@ export async function serveLoop(
   const samples = isMediaId(mediaId) ? await source.loopSamples(mediaId) : null
   const loop = samples && endlessLoop(samples, wanted)
   if (!loop) return sendText(response, 404, 'Not Found')
-  const asked = parseRange(request.headers.range ?? '', loop.size)
-  if (!asked) {
-    response.writeHead(416, { ...commonHeaders(), 'Content-Range': `bytes */${loop.size}` }).end()
-    return
-  }
-  // The answer is made in memory, which a whole day of sound would fill.
-  const range = { ...asked, end: Math.min(asked.end, asked.start + ANSWER_BYTES - 1) }
-  const body = await loop.read(range)
-  response.writeHead(206, {
-    ...commonHeaders(),
-    'Accept-Ranges': 'bytes',
-    // The browser would store hours of it.
-    'Cache-Control': 'no-store',
-    'Content-Length': String(body.length),
-    'Content-Range': `bytes ${range.start}-${range.end}/${loop.size}`,
-    'Content-Type': 'audio/wav',
-  })
-  response.end(request.method === 'HEAD' ? undefined : body)
+  await serveMade(request, response, loop)
 }
 
-/** A file that nobody has written. None: the range doesn't lie within the samples. */
-function endlessLoop(samples: LoopSamples, wanted: string) {
+/** None: the range doesn't lie within the samples. */
+function endlessLoop(samples: LoopSamples, wanted: string): MadeFile | null {
   const [first, end] = (/^(\d+)-(\d+)$/.exec(wanted) ?? []).slice(1).map(Number)
   if (first === undefined || end === undefined || first >= end || end > samples.frames) return null
   const { path, sampleRate, frameBytes } = samples
@@ -79,7 +61,8 @@ function endlessLoop(samples: LoopSamples, wanted: string) {
 
   return {
     size: head.length + passes * passBytes,
-    async read({ start, end }: ByteRange): Promise<Buffer> {
+    type: 'audio/wav',
+    async read({ start, end }) {
       const bytes = Buffer.alloc(end - start + 1)
       const headed = head.copy(bytes, 0, Math.min(start, head.length))
       const file = await open(path)

@@ -34,7 +34,7 @@ export function createTestAudio(clock: ManualClock): TestAudio {
   ]
   /** The server repeats a part of a file for a day. */
   const fileAt = (url: string) =>
-    url.includes('?loop=') ? { seconds: 86_400 } : (files.get(url) ?? { seconds: 180 })
+    url.includes('?loop=') ? { seconds: 86_400 } : (files.get(url.split('?')[0]!) ?? { seconds: 180 })
   const fileOf = (element: TestMedia) => element.src.split('?')[0]!
   const tellChanged = () => {
     for (const listener of changed) clock.timer(0, listener)

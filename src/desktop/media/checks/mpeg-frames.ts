@@ -1,6 +1,6 @@
 import type { MpegFacts } from '../store/records'
 import { ID3_HEAD_BYTES, id3Length } from './id3-tag'
-import { readingRanges } from './positioned-reads'
+import { type RangeReader, readingRanges } from './positioned-reads'
 
 const WINDOW_BYTES = 8192
 /** Places at which the first frame may begin: right at the start, or after the padding of a tag. */
@@ -21,7 +21,12 @@ const MPEG_RATES: Readonly<Record<number, readonly number[]>> = {
 export interface MpegFrame {
   layer: 1 | 2 | 3
   sampleRate: number
+  channels: number
+  /** Samples that it holds. */
+  samples: number
   length: number
+  /** What frames of this bit rate have in the mean. */
+  meanLength: number
 }
 
 /** The frame header at a position; a length of 0 stands for an unknown one. */
@@ -37,10 +42,12 @@ export function mpegFrameAt(bytes: Buffer, at: number): MpegFrame | null {
   const layer = (4 - layerBits) as 1 | 2 | 3
   const isMpeg1 = version === 3
   const kbps = LAYER3_KBPS[isMpeg1 ? 'mpeg1' : 'mpeg2'][bitrate] ?? 0
-  if (layer !== 3 || kbps === 0) return { layer, sampleRate, length: 0 }
+  const samples = isMpeg1 ? 1152 : 576
+  const channels = ((header >>> 6) & 3) === 3 ? 1 : 2
+  const meanLength = layer === 3 ? (samples * kbps * 125) / sampleRate : 0
   const padding = (header >>> 9) & 1
-  const length = Math.floor(((isMpeg1 ? 144 : 72) * kbps * 1000) / sampleRate) + padding
-  return { layer, sampleRate, length }
+  const length = meanLength > 0 ? Math.floor(meanLength) + padding : 0
+  return { layer, sampleRate, channels, samples, length, meanLength }
 }
 
 /** Whether a file is a plain stream of MPEG audio frames, and whether its bit rate varies. */
@@ -53,29 +60,32 @@ export async function mpegAudioInfo(
   return first && { layer: first.layer, vbr: first.vbr }
 }
 
+interface FirstFrame extends MpegFrame, MpegFacts, Declared {
+  /** Where the first frame with sound begins: in front of it, one may only tell of the file. */
+  readonly soundAt: number
+}
+
 /** The first frame of a plain MPEG audio file; null for other files. */
-export function firstMpegFrame(
-  path: string,
-  size: number,
-  signal?: AbortSignal,
-): Promise<(MpegFrame & MpegFacts & Declared) | null> {
-  return readingRanges(path, size, signal, async (file) => {
-    const tag = id3Length(await file.read(0, ID3_HEAD_BYTES))
-    if (tag >= size) return null
-    const window = await file.read(tag, WINDOW_BYTES)
-    const starts = Math.min(window.length, tag > 0 ? STARTS_AFTER_TAG : STARTS)
-    for (let at = 0; at < starts; at++) {
-      const frame = mpegFrameAt(window, at)
-      if (!frame) continue
-      const next = at + frame.length
-      const isFalseSync = frame.length > 0 && next + 4 <= window.length && !mpegFrameAt(window, next)
-      if (isFalseSync) continue
-      const first = window.subarray(at, at + Math.max(frame.length, 64))
-      const vbr = frame.layer === 3 && /Xing|VBRI/.test(first.toString('latin1', 4))
-      return { ...frame, vbr, ...declaredBy(first, frame) }
-    }
-    return null
-  })
+export const firstMpegFrame = (path: string, size: number, signal?: AbortSignal) =>
+  readingRanges(path, size, signal, firstFrameIn)
+
+export async function firstFrameIn(file: RangeReader): Promise<FirstFrame | null> {
+  const tag = id3Length(await file.read(0, ID3_HEAD_BYTES))
+  if (tag >= file.size) return null
+  const window = await file.read(tag, WINDOW_BYTES)
+  const starts = Math.min(window.length, tag > 0 ? STARTS_AFTER_TAG : STARTS)
+  for (let at = 0; at < starts; at++) {
+    const frame = mpegFrameAt(window, at)
+    if (!frame) continue
+    const next = at + frame.length
+    const isFalseSync = frame.length > 0 && next + 4 <= window.length && !mpegFrameAt(window, next)
+    if (isFalseSync) continue
+    const first = window.subarray(at, at + Math.max(frame.length, 64))
+    const [told] = /Xing|VBRI|Info/.exec(first.toString('latin1', 4)) ?? []
+    const vbr = frame.layer === 3 && (told === 'Xing' || told === 'VBRI')
+    return { ...frame, vbr, soundAt: tag + (told ? next : at), ...declaredBy(first, frame) }
+  }
+  return null
 }
 
 interface Declared {
@@ -92,16 +102,15 @@ const DELAY_AT = 21
 const DECODER_DELAY = 529
 
 /** An encoder that knows the whole song counts its frames in the first one, and tells its own delay. */
-function declaredBy(first: Buffer, { layer, sampleRate }: MpegFrame): Declared {
+function declaredBy(first: Buffer, { layer, sampleRate, samples }: MpegFrame): Declared {
   const at = Math.max(first.indexOf('Xing'), first.indexOf('Info'))
   if (layer !== 3 || at < 0 || at + 12 > first.length) return { seconds: null, leftOut: 0 }
   const flags = first.readUInt32BE(at + 4)
-  const samplesPerFrame = sampleRate >= 32_000 ? 1152 : 576
   const counts = (flags & HAS_FRAME_COUNT) !== 0
   const encoder = FIELD_BYTES.reduce((end, size, bit) => end + (flags & (1 << bit) ? size : 0), at + 8)
   const knowsDelay = /^La(?:me|v)/i.test(first.toString('latin1', encoder, encoder + 4))
   return {
-    seconds: counts ? (first.readUInt32BE(at + 8) * samplesPerFrame) / sampleRate : null,
+    seconds: counts ? (first.readUInt32BE(at + 8) * samples) / sampleRate : null,
     leftOut:
       knowsDelay && encoder + DELAY_AT + 2 <= first.length
         ? (first.readUInt16BE(encoder + DELAY_AT) >>> 4) + DECODER_DELAY

@@ -3,6 +3,7 @@ import type { AudioHost, PageEnv } from '../../env'
 import { createTrackChannelRouter } from './channel-router'
 import type { Deck, OutputBus } from './deck'
 import { Decoder } from './decoder'
+import { replaceDecoder } from './exchange'
 import { playbackSettingsKey } from './gain'
 import type { LoopRange } from './loop-file'
 
@@ -63,7 +64,10 @@ export function createDeck({
     },
     moveTo(position) {
       this.exchange?.cancel()
-      this.decoder.moveTo(position)
+      const { decoder, audio } = this
+      const isHeard = !audio.paused && audio.playbackRate > 0
+      if (isHeard || decoder.range || decoder.holds(position)) decoder.moveTo(position)
+      else replaceDecoder(this, open(this.assetTrack, null, position))
     },
     pause() {
       this.exchange?.cancel()

@@ -6,6 +6,7 @@ import { attempt, disconnectAll } from '../graph'
 import { applyDecoderSettings } from './gain'
 import { type LoopRange, loopAddress, passSeconds } from './loop-file'
 import { type MediaSource, returnMediaSource, takeMediaSource } from './media-source'
+import { reaches, type SongForm, songAddress, songFormFor } from './song-form'
 
 /** Sound waits this long in front of the envelope: what a decoder gave before it was stopped can still fade. */
 export const HELD_SECONDS = 0.004
@@ -31,6 +32,7 @@ export class Decoder {
   readonly range: LoopRange | null
   /** Lets the sound through; while another decoder still sounds, it is closed. */
   readonly gate: GainNode
+  readonly #form: SongForm | null
   readonly #host: AudioHost
   readonly #context: BaseAudioContext
   #source: MediaSource | null
@@ -46,7 +48,9 @@ export class Decoder {
     this.#host = host
     this.#context = context
     this.range = range
-    const source = takeMediaSource(host, context, range ? loopAddress(src, range) : src)
+    this.#form = range ? null : songFormFor(track, position)
+    const address = range ? loopAddress(src, range) : songAddress(src, this.#form)
+    const source = takeMediaSource(host, context, address)
     this.#source = source
     this.#audio = source.audio
     applyDecoderSettings(this.audio, track)
@@ -114,8 +118,9 @@ export class Decoder {
     return this.audio.currentTime - this.#movedTo
   }
 
+  /** It can begin there, with all of its sound. */
   holds(position: number): boolean {
-    if (!this.range) return true
+    if (!this.range) return this.#form === null || reaches(this.#form, position)
     const within = Math.round((position - this.range.start) * this.range.sampleRate)
     return within >= 0 && within <= this.range.end - this.range.first
   }

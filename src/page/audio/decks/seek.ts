@@ -6,7 +6,7 @@ import { audioNow, scheduleFall, setParam, valueNow, whenAudioTimePassed } from 
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
 import { cancelRamp, cueLeft, heardNow, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
-import { isReady, replaceDecoder } from './exchange'
+import { dropNext, isReady, replaceDecoder } from './exchange'
 import { playbackSettingsKey } from './gain'
 import { OLD_PLACE_SECONDS } from './rest'
 
@@ -198,9 +198,12 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
 }
 
 /** The one that waits for its turn, or any that reaches a place which the present one doesn't hold. */
-function betterDecoder({ decoder, next, open }: Deck, track: Track, target: number): Decoder | null {
+function betterDecoder(deck: Deck, track: Track, target: number): Decoder | null {
+  const { decoder, next, open } = deck
   if (isReady(next) && next.holds(target)) return next
-  return decoder.holds(target) ? null : open(track, null, target)
+  const wantsFile = isReady(next) && !next.range
+  if (wantsFile) dropNext(deck)
+  return decoder.holds(target) && !wantsFile ? null : open(track, null, target)
 }
 
 /**

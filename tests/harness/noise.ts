@@ -1,0 +1,44 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chunk, formatChunk, wavFile } from '../../src/desktop/media/testing/wav'
+
+export const RATE = 48_000
+/** Half a step of 16 bits, and what the limiter's arithmetic rounds. */
+export const EXACT = 1 / 32_768
+
+/** Noise, all of it or in short hits as a drum machine plays them; the same in each run. */
+export function noise(seconds: number, hits: boolean): Buffer {
+  const samples = Buffer.alloc(seconds * RATE * 4)
+  let random = 1
+  for (let frame = 0; frame < seconds * RATE; frame++) {
+    random = (random * 48_271) % 2_147_483_647
+    const level = hits ? Math.exp(-(frame % (RATE / 4)) / 1500) : 1
+    const sample = Math.round((random / 2_147_483_647 - 0.5) * 20_000 * level) || 1
+    samples.writeInt16LE(sample, frame * 4)
+    samples.writeInt16LE(sample, frame * 4 + 2)
+  }
+  return wavFile([formatChunk({ rate: RATE }), chunk('data', samples)])
+}
+
+const ffmpeg = (input: Buffer, ...args: string[]) =>
+  execFileSync('ffmpeg', ['-loglevel', 'error', '-i', '-', ...args, '-'], { input, maxBuffer: 2 ** 28 })
+
+/** The left channel as FFmpeg decodes it. */
+export function decoded(file: Buffer): Float32Array {
+  const bytes = ffmpeg(file, '-af', 'pan=mono|c0=c0', '-f', 'f32le')
+  return new Float32Array(bytes.buffer.slice(bytes.byteOffset, bytes.byteOffset + bytes.length))
+}
+
+/** `rate` as FFmpeg's options say it: constant, or by quality. */
+export function mp3(wav: Buffer, rate: readonly string[] = ['-b:a', '256k']): Buffer {
+  const folder = mkdtempSync(join(tmpdir(), 'mp3-'))
+  try {
+    // Only into a real file the encoder writes its own delay.
+    ffmpeg(wav, '-c:a', 'libmp3lame', ...rate, join(folder, 'a.mp3'), '-f', 'null')
+    return readFileSync(join(folder, 'a.mp3'))
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+}
