@@ -126,6 +126,31 @@ test('a board follows theme and language, and its sizes outlive a full disk, a r
   await expect.poll(() => Promise.all([first, second].map(zoom))).toEqual(['1.05', '1.1'])
 })
 
+test('however large a small board is drawn, all its buttons are in reach, and the running order grows with it', async () => {
+  const board = await openBoard()
+  await board.setViewportSize({ width: 720, height: 540 })
+  const scale = (key: string) =>
+    choose(board, async (menu) => {
+      await menu.getByRole('button', { name: /^界面缩放/ }).click()
+      await board.getByRole('slider', { name: '界面缩放' }).press(key)
+    })
+  await scale('End')
+  const outside = await board.locator('.board-header button').evaluateAll((buttons) =>
+    buttons.flatMap((button) => {
+      const { left, right, bottom } = button.getBoundingClientRect()
+      return left >= 0 && right <= innerWidth && bottom <= innerHeight ? [] : button.ariaLabel
+    }),
+  )
+  expect(outside).toEqual([])
+  await press(board, '节目单')
+  const { width } = (await board.locator('.monitor-programs').boundingBox())!
+  const zoom = await board.locator('.monitor-programs').evaluate((sheet) => sheet.currentCSSZoom)
+  expect([width, zoom]).toEqual([720, 2])
+  await board.keyboard.press('Escape')
+  await scale('Home')
+  await board.close()
+})
+
 test('notices and notes reach every board, and a board that fails comes back', async () => {
   const { page } = app
   const boards = app.pages.filter((other) => other !== page)

@@ -65,10 +65,18 @@ it('sends nothing with what only the operator hears', async () => {
   expect(deliveries).toHaveLength(0)
 })
 
-it('sends once for cards that start together', async () => {
+it('sends once for cards that start together, in their order, also when the first is heard last', async () => {
   const { player, sent, deliveries } = await open()
+  await player.open('a')
+  await player.press('Escape')
+  await player.advance(1)
+  deliveries.length = 0
   player.select('a', 'b')
+  player.media('a').stall(true)
   await player.press('Enter')
+  await player.advance(1)
+  expect(['a', 'b'].map((id) => player.ops.readPlaybackSession(id)?.sounding)).toEqual([false, true])
+  player.media('a').stall(false)
   await player.advance(1)
   expect(sent()).toEqual(['lights', 'last'])
   expect(deliveries).toHaveLength(1)

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { exportPlaybackDiagnostics, recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
@@ -62,16 +63,21 @@ test('a failed panel offers its ways out, the rest goes on, and another show dra
   expect(document.querySelector('p')?.textContent).toBe('drawn')
 })
 
-test('Escape closes what failed to open, before it means the music', async () => {
+test.each([
+  ['in its own window', 1],
+  ['and leaves the music its key in another one', 0],
+])('Escape closes what failed to open, %s', async (_, times) => {
   const close = vi.fn()
-  await draw(
+  const page = times ? document : document.implementation.createHTMLDocument()
+  const failed = (
     <PanelErrorBoundary name="设置" onDismiss={close}>
       <Area broken />
-    </PanelErrorBoundary>,
+    </PanelErrorBoundary>
   )
+  await draw(createPortal(failed, page.body))
   const press = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })
   await act(async () => void document.body.dispatchEvent(press))
-  expect(close).toHaveBeenCalledOnce()
+  expect(close).toHaveBeenCalledTimes(times)
 })
 
 test('an export runs once at a time; only a failure is told', async () => {

@@ -1,4 +1,4 @@
-import { Component, type ReactNode } from 'react'
+import { Component, type ReactNode, useRef } from 'react'
 import './failure.css'
 import { exportPlaybackDiagnostics, recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import { useEscape } from '../../escape'
@@ -89,8 +89,13 @@ export class PanelErrorBoundary extends Component<PanelErrorBoundaryProps, State
   }
 }
 
-/** Escape closes the card as it would have closed the area. */
+/** Escape closes the card as it would have closed the area, in the window where that stands. */
 function CloseButton({ onClose }: { onClose: () => void }) {
-  useEscape(onClose)
-  return <Button onClick={onClose}>{t('关闭')}</Button>
+  const button = useRef<HTMLButtonElement>(null)
+  useEscape(onClose, { surface: button })
+  return (
+    <Button ref={button} onClick={onClose}>
+      {t('关闭')}
+    </Button>
+  )
 }

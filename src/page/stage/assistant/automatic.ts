@@ -6,23 +6,42 @@ import { failureText } from '#shared/text/failure-text'
 import type { Player } from '../../player/player'
 import type { StageAssistantStore } from './delivery'
 
+/** Cards that start together are heard one after the other; how long those that are heard wait for the rest. */
+const WAIT_MS = 2000
+const LOOK_AGAIN_MS = 50
+
+interface Heard {
+  readonly id: string
+  readonly from: NavigationScope | undefined
+  readonly order: number
+}
+
 /**
  * Sends the notes behind a song when it starts: once for each start, and once for a group. Going on after a
  * pause, a seek or a gap in the network is no start.
  */
 export function sendWithMusic(player: Player, store: StageAssistantStore): void {
   const { env, moments, library, ops, scope } = player
-  /** Cards that were started and aren't heard yet. */
-  const armed = new Set<string>()
+  /** Cards that were started and aren't heard yet, with the number of their start. */
+  const armed = new Map<string, number>()
+  let starts = 0
   /** Cards that were put back to their beginning: whatever starts them next is a start. */
   const rewound = new Set<string>()
-  let sounding: { readonly id: string; readonly from: NavigationScope | undefined }[] = []
+  let heard: Heard[] = []
   let stopTimer: Stop = () => {}
   scope.add(() => stopTimer())
 
-  function deliver(): void {
-    const started = sounding.filter(({ id }) => ops.readPlaybackSession(id)?.sounding)
-    sounding = []
+  const isOneLate = () => ops.readDecks().some(({ id, phase }) => phase === 'starting' && armed.has(id))
+
+  function deliver(waited = 0): void {
+    if (waited < WAIT_MS && isOneLate()) {
+      stopTimer = env.timer(LOOK_AGAIN_MS, () => deliver(waited + LOOK_AGAIN_MS))
+      return
+    }
+    const started = heard
+      .filter(({ id }) => ops.readPlaybackSession(id)?.sounding)
+      .sort((a, b) => a.order - b.order)
+    heard = []
     const notes = started.flatMap(({ id, from }) => {
       const project = from ? library.project(from.projectId) : library.projectOf(id)
       return project ? stageAssistantNotesAfter(project, id, from?.categoryId) : []
@@ -41,7 +60,7 @@ export function sendWithMusic(player: Player, store: StageAssistantStore): void 
   }
   scope.add(
     moments.on('starting', ({ id, bus, afresh }) => {
-      if (bus === 'main' && (afresh || rewound.has(id))) armed.add(id)
+      if (bus === 'main' && (afresh || rewound.has(id))) armed.set(id, starts++)
       else armed.delete(id)
     }),
   )
@@ -49,10 +68,11 @@ export function sendWithMusic(player: Player, store: StageAssistantStore): void 
   scope.add(moments.on('stopped', rewind))
   scope.add(
     moments.on('sounding', ({ id, bus, from }) => {
-      if (!armed.delete(id) || bus !== 'main') return
+      const order = armed.get(id)
+      armed.delete(id)
+      if (order === undefined || bus !== 'main') return
       rewound.delete(id)
-      // Cards that start together are confirmed one after the other: a task later all of them are there.
-      if (sounding.push({ id, from }) === 1) stopTimer = env.timer(0, deliver)
+      if (heard.push({ id, from, order }) === 1) stopTimer = env.timer(0, deliver)
     }),
   )
 }

@@ -1,5 +1,6 @@
 import type { RefObject } from 'react'
-import { Button } from '../../controls/button'
+import { Button, type ButtonProps } from '../../controls/button'
+import type { IconName } from '../../controls/icon'
 import { t } from '../../text/i18n'
 import type { BoardChoices, Choose } from './choices'
 import type { MonitorSnapshot } from './snapshot'
@@ -44,62 +45,79 @@ export function BoardHeader(props: BoardHeaderProps) {
       </span>
       <PlayState snapshot={snapshot} />
       {showsLyrics !== undefined && (
-        <Button look="quiet" dense pressed={showsLyrics} onClick={() => press({ lyrics: !showsLyrics })}>
-          {t('歌词')}
-        </Button>
+        <Tool
+          icon="align-center"
+          text={t('歌词')}
+          pressed={showsLyrics}
+          onClick={() => press({ lyrics: !showsLyrics })}
+        />
       )}
-      <Button look="quiet" dense aria-haspopup="dialog" onClick={() => onOpen('notice')}>
-        {t('发送通知')}
-        {noticeShown && <Dot label="通知显示中" />}
-      </Button>
-      <Button look="quiet" dense pressed={choices.cues} onClick={() => press({ cues: !choices.cues })}>
-        {t('提示卡')}
-        {cueWaits && <Dot label="有提示卡" />}
-      </Button>
-      <Button
-        look="quiet"
-        dense
+      <Tool
+        icon="info"
+        text={t('发送通知')}
+        news={noticeShown && t('通知显示中')}
+        aria-haspopup="dialog"
+        onClick={() => onOpen('notice')}
+      />
+      <Tool
+        icon="paste"
+        text={t('提示卡')}
+        news={cueWaits && t('有提示卡')}
+        pressed={choices.cues}
+        onClick={() => press({ cues: !choices.cues })}
+      />
+      <Tool
         icon="text-file"
+        text={t('节目单')}
         aria-haspopup="dialog"
         aria-expanded={open === 'programs'}
         data-monitor-program-toggle=""
         onClick={() => onOpen('programs')}
-      >
-        {t('节目单')}
-      </Button>
-      <Button
+      />
+      <Tool
         ref={link}
-        look="quiet"
-        dense
+        icon="link"
+        text={t('扫码查看看板')}
         aria-haspopup="dialog"
         aria-expanded={open === 'link'}
         onClick={() => onOpen(open === 'link' ? null : 'link')}
-      >
-        {t('扫码查看看板')}
-      </Button>
-      <Button
+      />
+      <Tool
         ref={menu}
-        look="quiet"
-        dense
+        icon="settings"
+        text={`${t('显示')} ⌄`}
         aria-haspopup="dialog"
         aria-expanded={open === 'menu'}
         onClick={() => onOpen(open === 'menu' ? null : 'menu')}
-      >
-        {`${t('显示')} ⌄`}
-      </Button>
-      <Button
-        look="quiet"
-        dense
+      />
+      <Tool
+        icon="full-screen"
+        text={t(fullScreen ? '退出全屏' : '全屏')}
         pressed={fullScreen}
-        title={fullScreen ? t('退出全屏（Esc）') : undefined}
+        {...(fullScreen && { title: t('退出全屏（Esc）') })}
         onClick={() => {
           onOpen(null)
           onFullScreen()
         }}
-      >
-        {t(fullScreen ? '退出全屏' : '全屏')}
-      </Button>
+      />
     </header>
+  )
+}
+
+interface ToolProps extends ButtonProps {
+  icon: IconName
+  text: string
+  /** What a dot beside it tells. */
+  news?: string | false
+}
+
+/** On a board that is too narrow for all texts in one line, its icon stands for it. */
+function Tool({ text, news, ...rest }: ToolProps) {
+  return (
+    <Button look="quiet" dense title={text} {...rest} label={news ? `${text} · ${news}` : text}>
+      <span className="words">{text}</span>
+      {news && <i className="dot" />}
+    </Button>
   )
 }
 
@@ -111,5 +129,3 @@ function PlayState({ snapshot: { track, isPlaying } }: { snapshot: MonitorSnapsh
     </span>
   )
 }
-
-const Dot = ({ label }: { label: string }) => <i className="dot" role="img" aria-label={t(label)} />

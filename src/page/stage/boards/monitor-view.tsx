@@ -18,6 +18,7 @@ import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { fullscreenProWindow, type ProWindowView } from '../../windows/pro-window'
 import { NoticeLine, useLocalMonitorNotice } from '../notice/notice-surface'
+import { MonitorPrograms } from '../programme/monitor-programs'
 import { BoardCards, BoardStrip } from './cards-section'
 import { useBoardChoices } from './choices'
 import { paintBoardClocks } from './clock-painter'
@@ -139,6 +140,7 @@ export function MonitorView({ view, snapshot, monitorNumber }: MonitorViewProps)
             {t(preferences.error)}
           </p>
         )}
+        {open === 'programs' && <MonitorPrograms onClose={() => setOpen(null)} />}
       </div>
       <BoardSurface
         {...{ open, menu, link, choices, choose, preferences, change, lyricsEnabled }}

@@ -1,9 +1,7 @@
-import { type RefObject, useMemo, useState } from 'react'
-import { useDerived } from '../../player/use-player'
+import { type RefObject, useState } from 'react'
 import { DisplayLink, useDisplayWay } from '../../remote/display/display-link'
 import type { ChangeDisplay, MonitorPreferences } from '../display-settings'
 import { type NoticeDurationChoice, NoticeEditor } from '../notice/notice-editor'
-import { MonitorPrograms } from '../programme/monitor-programs'
 import type { BoardChoices, Choose } from './choices'
 import { DisplayMenu } from './display-menu'
 import { ScaleDialog } from './scale-dialog'
@@ -26,7 +24,7 @@ interface BoardSurfaceProps {
   noticeText: string
 }
 
-/** The one thing that lies over a board. It stands outside what is magnified, and keeps its own size. */
+/** What lies over a board to change it. It stands outside what is magnified, and keeps its own size. */
 export function BoardSurface(props: BoardSurfaceProps) {
   const { open, onOpen, menu, link, choices, choose, preferences, change, lyricsEnabled, noticeText } = props
   const [duration, setDuration] = useState<NoticeDurationChoice>('60000')
@@ -47,16 +45,7 @@ export function BoardSurface(props: BoardSurfaceProps) {
       return <ScaleDialog scale={preferences.scale} {...{ change, onClose }} />
     case 'notice':
       return <NoticeEditor text={noticeText} {...{ duration, onClose }} onDuration={setDuration} />
-    case 'programs':
-      return <ShowPrograms onClose={onClose} />
     default:
       return null
   }
-}
-
-/** The running orders of the show that is open now. */
-function ShowPrograms({ onClose }: { onClose: () => void }) {
-  const tracks = useDerived((derived) => derived.activeProject())?.tracks
-  const programs = useMemo(() => tracks?.filter((card) => card.kind === 'program') ?? [], [tracks])
-  return <MonitorPrograms programs={programs} onClose={onClose} />
 }

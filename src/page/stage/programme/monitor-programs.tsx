@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { ProgramTrack } from '#shared/show/records'
 import './monitor-programs.css'
 import { twoDigits } from '#shared/text/time'
@@ -6,17 +6,15 @@ import { Button } from '../../controls/button'
 import { Dialog } from '../../controls/surfaces/dialog'
 import { cueDocumentStyle } from '../../editing/text/cue-style'
 import { RichCueText } from '../../editing/text/rich-cue-text'
+import { useDerived } from '../../player/use-player'
 import { t } from '../../text/i18n'
 
 const nameOf = (program: ProgramTrack) => program.programName || program.title || t('未命名节目单')
 
-interface MonitorProgramsProps {
-  programs: readonly ProgramTrack[]
-  onClose: () => void
-}
-
-/** The running orders of the show, to be read on a board. Nothing of the show is touched by it. */
-export function MonitorPrograms({ programs, onClose }: MonitorProgramsProps) {
+/** The running orders of the open show, to be read on a board, which they fill. Nothing of the show is touched by it. */
+export function MonitorPrograms({ onClose }: { onClose: () => void }) {
+  const tracks = useDerived((derived) => derived.activeProject())?.tracks
+  const programs = useMemo(() => tracks?.filter((card) => card.kind === 'program') ?? [], [tracks])
   const [chosen, setChosen] = useState<string | null>(() => (programs.length === 1 ? programs[0]!.id : null))
   const program = programs.find(({ id }) => id === chosen)
   return (

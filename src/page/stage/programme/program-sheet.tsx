@@ -26,17 +26,7 @@ export function ProgramSheet() {
   const open = useObservable(editing.programme)
   usePlayerState((state) => state.projects)
   const card = library.track(open?.id)
-  if (card?.kind !== 'program') return null
-  return (
-    <PanelErrorBoundary
-      name="节目单"
-      className="over-window"
-      resetKey={card.id}
-      onDismiss={() => editing.programme.set(null)}
-    >
-      <OpenSheet card={card} />
-    </PanelErrorBoundary>
-  )
+  return card?.kind === 'program' && <OpenSheet card={card} />
 }
 
 function OpenSheet({ card }: { card: ProgramTrack }) {
@@ -69,14 +59,18 @@ function OpenSheet({ card }: { card: ProgramTrack }) {
       onMove={view ? dock : () => void popOut()}
     />
   )
-  if (view) return createPortal(sheet, view.root)
+  // In the window where it stands: a sheet that fails there costs the main window nothing, not even Escape.
+  const failure = { name: '节目单', resetKey: card.id, onDismiss: close }
+  if (view) return createPortal(<PanelErrorBoundary {...failure}>{sheet}</PanelErrorBoundary>, view.root)
   return (
-    <div
-      className={`backdrop ${CLASS.programBackdrop}`}
-      onPointerDown={(event) => event.target === event.currentTarget && close()}
-    >
-      {sheet}
-    </div>
+    <PanelErrorBoundary {...failure} className="over-window">
+      <div
+        className={`backdrop ${CLASS.programBackdrop}`}
+        onPointerDown={(event) => event.target === event.currentTarget && close()}
+      >
+        {sheet}
+      </div>
+    </PanelErrorBoundary>
   )
 }
 
