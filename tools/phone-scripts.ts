@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { posix } from 'node:path'
 import type { InlineConfig, Plugin } from 'vite'
 import { phoneDocument } from './phone-document'
 
@@ -8,6 +9,10 @@ import { phoneDocument } from './phone-document'
  */
 interface PhoneScript {
   name: string
+  /** Below "phone", for a page with a server of its own. */
+  folder?: string
+  /** The oldest browsers that load it. */
+  target?: string[]
   /** Below "src". */
   source: string
   /** What other scripts call it: they take its exports from there and don't bring them along. */
@@ -15,6 +20,8 @@ interface PhoneScript {
   /** Further files that come with it: their names, and their sources. */
   files?: Readonly<Record<string, string>>
 }
+
+const USUAL = ['safari14', 'chrome80']
 
 const SCRIPTS: readonly PhoneScript[] = [
   { name: 'cue-text', source: 'phone/common/cue-text.ts', global: 'CueText' },
@@ -38,6 +45,14 @@ const SCRIPTS: readonly PhoneScript[] = [
     source: 'phone/display/main.ts',
     files: { 'monitor.html': 'phone/display/display.html' },
   },
+  {
+    name: 'phone',
+    folder: 'songs',
+    source: 'phone/songs/main.ts',
+    // Not the crew's phones but those of any guest.
+    target: ['safari12', 'chrome64'],
+    files: { 'index.html': 'phone/songs/songs.html' },
+  },
 ]
 
 const ICONS = ['page/controls/icons.svg', 'phone/images/icons.svg']
@@ -52,18 +67,18 @@ export interface Script {
 /** The scripts of all phone pages, each of them a file of its own. */
 export function phoneScripts(source: (path: string) => string): Script[] {
   const globals = new Map(SCRIPTS.map((script) => [source(script.source), script.global]))
-  return SCRIPTS.map(({ name, source: path, global, files = {} }) => {
+  return SCRIPTS.map(({ name, folder = '', source: path, global, files = {}, target = USUAL }) => {
     const entry = source(path)
     const isElsewhere = (id: string) => id !== entry && globals.get(id) !== undefined
     return {
-      name: `phone's ${name}`,
+      name: `phone's ${folder || name}`,
       entry,
-      output: `phone/${name}.js`,
+      output: posix.join('phone', folder, `${name}.js`),
       config: {
         plugins: [companions(files, source)],
         build: {
           // This changes the syntax only; missing functions come with `common/old-browsers.ts`.
-          target: ['safari14', 'chrome80'],
+          target,
           cssCodeSplit: false,
           rollupOptions: {
             input: entry,

@@ -29,6 +29,7 @@ import { remoteSubject } from './remote/subject'
 import { scheduleSubject } from './schedule/subject'
 import { settingsSubject } from './settings/subject'
 import { showSubject } from './show/subject'
+import { songsSubject } from './songs/subject'
 import { stageSubject } from './stage/subject'
 import { runStart, type StartStep } from './start'
 import { RotatingLog } from './storage/rotating-log'
@@ -114,6 +115,7 @@ function subjectsOf(context: DesktopContext, storageSwitch: StorageSwitch): Subj
     showSubject(context),
     mediaSubject(context),
     recordingSubject(context),
+    songsSubject(context),
     audioSubject(),
     effectsSubject(context),
     controlSubject(),

@@ -23,11 +23,14 @@ const isStored = (value: unknown): value is Record<string, unknown> =>
 /** The interface preferences that the desktop half holds; the page sends a whole record at each change. */
 export class Preferences {
   readonly writes = new SerialQueue()
+  /** Subjects add theirs. A change is answered once all of them are through. */
+  readonly effects: PreferenceEffect[]
   readonly #options: PreferencesOptions
   #record = normalizeUiPreferences(null)
 
   constructor(options: PreferencesOptions) {
     this.#options = options
+    this.effects = [...options.effects]
   }
 
   /** Reads the stored record at the start; without a usable one the defaults stay. */
@@ -46,7 +49,7 @@ export class Preferences {
     const before = this.#record
     const now = normalizeUiPreferences(value)
     this.#record = now
-    const effects = this.#options.effects.map(async (effect) => effect(now, before))
+    const effects = this.effects.map(async (effect) => effect(now, before))
     const write = this.writes.run(() => this.#options.storage.atomicWriteJson(this.#options.file, now))
     await Promise.all([write, ...effects])
     return { ok: true }

@@ -3,7 +3,7 @@ import { errorCode } from '../storage/files'
 import { t } from '../text/localization'
 
 /** Kept free on every volume. */
-const RESERVE = 64n * 1024n * 1024n
+const RESERVE = 64 * 1024 * 1024
 
 export type FreeSpaceQuery = (folder: string) => Promise<{ bavail: bigint; bsize: bigint }>
 
@@ -13,10 +13,11 @@ export const queryFreeSpace: FreeSpaceQuery = (folder) => statfs(folder, { bigin
 export async function diskBudget(
   folder: string,
   freeSpace: FreeSpaceQuery = queryFreeSpace,
+  reserve = RESERVE,
 ): Promise<number> {
   try {
     const { bavail, bsize } = await freeSpace(folder)
-    const budget = bavail * bsize - RESERVE
+    const budget = bavail * bsize - BigInt(reserve)
     return budget > 0n ? Number(budget) : 0
   } catch (error) {
     if (['ENOSYS', 'ENOTSUP'].includes(errorCode(error) ?? '')) return Number.POSITIVE_INFINITY

@@ -1,34 +1,25 @@
 import { event, request } from '#shared/bridge/kinds'
 import type { AudioFailure, AudioImportResult } from '#shared/media/records'
-import type { Track } from '#shared/show/records'
+import type { SharedCard, SongMode, SongTransferState } from './records'
+
+/** Held back while the window closes or the project is about to move. */
+const WORK = { whileClosing: 'refused', restart: 'work' } as const
 
 export const songsBridge = {
   ombrixSongTransfer: {
-    status: request<() => unknown>('song-transfer:status'),
-    receive: request<() => unknown>('song-transfer:receive', {
-      whileClosing: 'refused',
-      restart: 'work',
-    }),
-    share: request<(tracks: Track[]) => unknown>('song-transfer:share', {
-      whileClosing: 'refused',
-      restart: 'work',
-    }),
-    stop: request<(mode: 'share' | 'receive') => unknown>('song-transfer:stop'),
-    remove: request<(id: string) => unknown>('song-transfer:remove', {
-      whileClosing: 'refused',
-      restart: 'work',
-    }),
-    complete: request<(id: string, requestId: string) => unknown>('song-transfer:complete', {
-      whileClosing: 'refused',
-      restart: 'work',
-    }),
+    status: request<() => SongTransferState>('song-transfer:status'),
+    receive: request<() => SongTransferState>('song-transfer:receive', WORK),
+    share: request<(cards: readonly SharedCard[]) => SongTransferState>('song-transfer:share', WORK),
+    stop: request<(mode: SongMode) => SongTransferState>('song-transfer:stop'),
+    remove: request<(id: string) => void>('song-transfer:remove', WORK),
+    /** Takes a song out of the inbox for the import that has made a card of it. */
+    complete: request<(id: string, importRequestId: string) => void>('song-transfer:complete', WORK),
     importFile: request<
       (id: string, options: { importRequestId?: string }) => AudioImportResult | AudioFailure
     >('song-transfer:import', {
+      ...WORK,
       send: (id, options) => [id, { importRequestId: options?.importRequestId }],
-      whileClosing: 'refused',
-      restart: 'work',
     }),
-    onChange: event<(state: unknown) => void>('song-transfer:changed'),
+    onChange: event<(state: SongTransferState) => void>('song-transfer:changed'),
   },
 }

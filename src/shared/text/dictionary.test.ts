@@ -49,6 +49,10 @@ const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[]
     texts: ['歌词.lrc'],
     reason: 'A file name that identifiers are made of.',
   },
+  {
+    files: /^desktop\/songs\/(phones\/|inbox\/(receive|room)|problem|transfer-pacer)/,
+    reason: 'Only phones read it, and they read Chinese.',
+  },
   { files: /^phone\/songs\//, reason: 'The page for songs speaks Chinese only.' },
   { files: /^phone\/.*\.html$/, texts: ['中文'], reason: 'Found by those who read only one.' },
   {

@@ -22,6 +22,7 @@ import schedule from './english/schedule.json'
 import settings from './english/settings.json'
 import shell from './english/shell.json'
 import show from './english/show.json'
+import songs from './english/songs.json'
 import stage from './english/stage.json'
 import storage from './english/storage.json'
 import sync from './english/sync.json'
@@ -55,6 +56,7 @@ const subjects: Record<string, string>[] = [
   settings,
   shell,
   show,
+  songs,
   stage,
   storage,
   sync,

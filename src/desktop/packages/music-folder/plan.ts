@@ -23,6 +23,15 @@ export function collectMusicExportRequests(
   })
 }
 
+type MusicCard = Pick<
+  AudioTrack,
+  'mediaId' | 'originalMediaId' | 'fileName' | 'title' | 'note' | 'pitchSemitones'
+>
+
+/** The operator's own files of these cards, in their order, with names that fit into one folder. */
+export const collectOriginals = (cards: readonly MusicCard[], files: MediaFiles): readonly MusicRequest[] =>
+  filesOf(cards, files, { pitched: false })
+
 function requestsOf({ categories, tracks }: Project, files: MediaFiles): readonly MusicRequest[] {
   const music = tracks.filter(isAudioTrack)
   const known = new Set(categories.map(({ id }) => id))
@@ -35,15 +44,22 @@ function requestsOf({ categories, tracks }: Project, files: MediaFiles): readonl
     .filter(({ cards }) => cards.length > 0)
     .flatMap(({ name, cards }) => {
       const folder = folders.take(name)
-      return filesOf(cards, files).map((file) => ({ ...file, path: join(folder, file.path) }))
+      return filesOf(cards, files, { pitched: true }).map((file) => ({
+        ...file,
+        path: join(folder, file.path),
+      }))
     })
 }
 
 /** Each file once, however many cards play it. */
-function filesOf(cards: readonly AudioTrack[], files: MediaFiles): readonly MusicRequest[] {
+function filesOf(
+  cards: readonly MusicCard[],
+  files: MediaFiles,
+  { pitched }: { pitched: boolean },
+): readonly MusicRequest[] {
   const names = new FreeNames()
   const written = new Map<string, MusicRequest>()
-  const add = (card: AudioTrack, mediaId: string | undefined, name: string) => {
+  const add = (card: MusicCard, mediaId: string | undefined, name: string) => {
     if (!mediaId) throw new Error(t('演出中存在未连接的音乐素材，请重新导入后再导出'))
     if (written.has(mediaId)) return
     const entry = Object.hasOwn(files, mediaId) ? files[mediaId] : undefined
@@ -56,7 +72,7 @@ function filesOf(cards: readonly AudioTrack[], files: MediaFiles): readonly Musi
     const { mediaId, originalMediaId = mediaId, pitchSemitones: pitch = 0 } = card
     const name = card.fileName.slice(0, card.fileName.length - extname(card.fileName).length) || card.title
     add(card, originalMediaId, name)
-    if (pitch !== 0 && mediaId !== originalMediaId) add(card, mediaId, pitchedName(name, pitch))
+    if (pitched && pitch !== 0 && mediaId !== originalMediaId) add(card, mediaId, pitchedName(name, pitch))
   }
   return [...written.values()]
 }
