@@ -8,6 +8,7 @@ import type { Program } from './program'
 import { remoteFeature } from './remote/feature'
 import { scheduleFeature } from './schedule/feature'
 import { boardFeature } from './stage/feature'
+import { syncFeature } from './sync/feature'
 import { timecodeFeature } from './timecode/feature'
 
 export type FeatureId = keyof FooterShortcuts
@@ -37,6 +38,7 @@ export type Feature = Entry &
 export const FEATURES: readonly Feature[] = [
   remoteFeature,
   boardFeature,
+  syncFeature,
   loudnessFeature,
   fxFeature,
   lyricsFeature,

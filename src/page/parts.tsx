@@ -13,6 +13,7 @@ import { FunctionMenu } from './shell/function-menu'
 import { StageAssistantFeedback } from './stage/assistant/feedback'
 import { StageWindows } from './stage/boards/boards'
 import { ProgramSheet } from './stage/programme/program-sheet'
+import { ProSyncFollowBanner } from './sync/follow-banner'
 import { ProTimecodePanel } from './timecode/panel/panel'
 
 /** Something of a subject that shows itself in the main window, and draws nothing while it has nothing to show. */
@@ -23,6 +24,9 @@ export interface WindowPart {
   /** For what lies open until it is closed: the way out when it can't be drawn. */
   readonly close?: (program: Program) => void
 }
+
+/** What has a row of its own above the cards, because all of it is one button. */
+export const ROWS: readonly WindowPart[] = [{ name: '多机同步', part: ProSyncFollowBanner }]
 
 /** What appears by itself at the cards. */
 export const BARS: readonly WindowPart[] = [

@@ -21,20 +21,22 @@ type DialogOps = Pick<
 >
 
 const LOCKED = '演出锁已开启，解锁后才能修改项目'
+const LED = '多机跟随中，请从主机操作，或先退出跟随。'
 
 /** The dialog that names, renames and deletes: how it is opened, and what its confirmation does. */
 export function createDialogs(player: Player, { dialog }: EditingState): DialogOps {
-  const { store, library, guards, ops } = player
+  const { store, library, guards, following, ops } = player
+  const lockWords = () => (following.on.get() && !store.get().showLocked ? LED : LOCKED)
   const deletion = createDeletion(player)
 
   function openDialog(request: EditDialogState): void {
-    if (guards.edits()) ops.notify(LOCKED)
+    if (guards.edits()) ops.notify(lockWords())
     else dialog.set({ request, error: '', busy: false })
   }
 
   function submit(request: EditDialogState): Answer | Promise<Answer> {
     // The lock may have come on behind the open dialog.
-    if (guards.edits()) return LOCKED
+    if (guards.edits()) return lockWords()
     if ('value' in request && request.value.trim() === '') return '名称不能为空'
     switch (request.kind) {
       case 'project':

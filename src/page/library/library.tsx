@@ -112,6 +112,7 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
   const add = {
     hasShow: activeProject !== undefined,
     showLocked,
+    led: props.followSelection ?? false,
     first: visible.length === 0 && !searching,
     onImport: props.onImport,
   }
@@ -135,6 +136,7 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
         )}
         <HeadRow {...props} useFixedSlots={fixed} />
         <div className={isList ? `library-cards track-list ${preferences.libraryListSize}` : 'library-cards'}>
+          {props.rows}
           <div ref={bars} className="feedback">
             {props.feedback}
           </div>
@@ -193,7 +195,11 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
               />
             )}
             {visible.length === 0 && (isList || !fixed) && (
-              <EmptyState searching={searching} showLocked={showLocked} />
+              <EmptyState
+                searching={searching}
+                showLocked={showLocked}
+                led={props.followSelection ?? false}
+              />
             )}
           </div>
         </div>
@@ -268,9 +274,19 @@ function useLatest<Answer>(run: () => Answer): () => Answer {
   return useCallback(() => latest.current(), [])
 }
 
-function EmptyState({ searching, showLocked }: { searching: boolean; showLocked: boolean }) {
+function EmptyState({
+  searching,
+  showLocked,
+  led,
+}: {
+  searching: boolean
+  showLocked: boolean
+  led: boolean
+}) {
   const advice = showLocked
-    ? '关闭演出锁后可导入素材'
+    ? led
+      ? '由同步主机控制'
+      : '关闭演出锁后可导入素材'
     : searching
       ? '换个关键词试试'
       : '点击「导入」，也可以把文件直接拖进来'

@@ -67,6 +67,8 @@ export interface LibraryData {
   copyingCategory: boolean
   canPaste: boolean
   /** What the operator should know while looking at the cards. */
+  /** Stands above the cards. */
+  rows?: ReactNode
   feedback?: ReactNode
   /** What comes and goes: it lies over the cards, and none of them moves. */
   news?: ReactNode

@@ -37,6 +37,9 @@ export function useGuards<Answer>(ask: (guards: Guards) => Answer): Answer {
   return useSyncExternalStore(store.subscribe, () => ask(guards))
 }
 
+/** How everything sounds now, whoever has the say. */
+export const useSoundRules = () => useObservable(usePlayer().soundRules)
+
 /** The outputs to choose from; the chosen one is among them for as long as it is connected. */
 export function useOutputChoices(chosenId: string): readonly OutputDeviceOption[] {
   const { outputs } = usePlayer()

@@ -1,8 +1,8 @@
 import { NumericValue } from '../controls/numeric-value'
 import { SwitchRow } from '../controls/switch'
 import { MARK, marked } from '../marks'
-import { useGuards } from '../player/use-player'
-import { setUiPreferences, useUiPreferences } from '../preferences/store'
+import { useGuards, useSoundRules } from '../player/use-player'
+import { setUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
 import { PreferenceSwitch } from './preference-switch'
 import { UtilityShortcut } from './utility-shortcut'
@@ -43,7 +43,7 @@ export function UtilitySettings() {
 }
 
 function Ducking() {
-  const { duckingEnabled, duckingPercent } = useUiPreferences()
+  const { duckingEnabled, duckingPercent } = useSoundRules()
   const locked = useGuards((guards) => guards.commands())
   return (
     <div title={locked ? t('由同步主机控制') : undefined}>

@@ -5,7 +5,7 @@ import { isAudioTrack } from '#shared/show/records'
 import { Notice } from '../controls/surfaces/notice'
 import type { SourceLabel } from '../library/cards/card-state'
 import { Library } from '../library/library'
-import { BARS, WindowParts } from '../parts'
+import { BARS, ROWS, WindowParts } from '../parts'
 import { useDerived, useGuards, usePlayer, usePlayerState } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
@@ -15,7 +15,8 @@ const ALL_MUSIC = '全部音乐'
 
 /** Joins the library to the Player: what it shows, and which operation each of its events calls. */
 export function LibraryPanel({ platform }: { platform: string }) {
-  const { ops, stage, trackAudio } = usePlayer()
+  const { ops, stage, trackAudio, following } = usePlayer()
+  const isLed = useObservable(following.on)
   const { standbyStatusPlacement } = useUiPreferences()
   const activeProject = useDerived((derived) => derived.activeProject())
   const activeCategoryId = usePlayerState((state) => state.activeCategoryId)
@@ -59,7 +60,9 @@ export function LibraryPanel({ platform }: { platform: string }) {
       playbackFailures={usePlayerState((state) => state.playbackFailures)}
       preparingTrackId={useObservable(trackAudio.state, (state) => state.preparingTrackId) ?? undefined}
       canPrepareTrack={ops.isRestoredResourcePending}
-      monitorEnabled={monitorEnabled}
+      // Everything goes to the hall while another computer leads.
+      monitorEnabled={monitorEnabled && !isLed}
+      followSelection={isLed}
       monitorPendingIds={useDerived((derived) => derived.monitorPendingIds())}
       stopAfterPlayingIds={usePlayerState((state) => state.stopAfterPlayingIds)}
       hasStandby={activeProject?.categories.some((category) => category.isStandby) ?? false}
@@ -75,6 +78,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       canCopy={copyingCategory || selection.ids.length > 0}
       copyingCategory={copyingCategory}
       canPaste={clipboard !== null}
+      rows={ROW}
       feedback={FEEDBACK}
       news={NEWS}
       onVisibleTrackIdsChange={ops.setResourceVisibleTrackIds}
@@ -151,5 +155,6 @@ function LibraryNews() {
 }
 
 /** Always the same elements: the library is not drawn again when they change. */
+const ROW = <WindowParts parts={ROWS} />
 const FEEDBACK = <WindowParts parts={BARS} />
 const NEWS = <LibraryNews />

@@ -4,12 +4,19 @@ import { useObservable } from '../use-observable'
 
 /** The monitor's panel with what the Player knows, and may change now. */
 export function MonitorSettings() {
-  const { ops, monitorSettings } = usePlayer()
+  const { ops, monitorSettings, following } = usePlayer()
+  const isLed = useObservable(following.on)
   const { value: settings, loaded, saving, error } = useObservable(monitorSettings.state)
   const showLocked = usePlayerState((state) => state.showLocked)
   const outputDeviceId = usePlayerState((state) => state.outputDeviceId)
   const failure = usePlayerState((state) => state.monitorOutputError)
-  const reason = showLocked ? '请先解除演出锁' : loaded ? undefined : '正在读取监听设置'
+  const reason = isLed
+    ? '多机跟随中，请退出跟随后设置监听'
+    : showLocked
+      ? '请先解除演出锁'
+      : loaded
+        ? undefined
+        : '正在读取监听设置'
   return (
     <ProMonitorOutputSettings
       outputDevices={useOutputChoices(settings.deviceId)}

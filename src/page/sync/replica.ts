@@ -125,7 +125,7 @@ export class SyncReplica {
     const card = this.#scope.tracks[place]!
     const { id } = card
     const age = () => now() - came
-    const position = () => syncPosition(run, card, age())
+    const position = (ahead = 0) => syncPosition(run, card, age() + ahead)
     const state = decks.get(id)
     const isFresh = this.#serials.get(place) !== serial
     if (isFresh) this.#fades.delete(place)
@@ -178,7 +178,7 @@ export class SyncReplica {
     else decks.rest(id, true)
   }
 
-  #start(card: Track, run: SyncRun, position: () => number): void {
+  #start(card: Track, run: SyncRun, position: (ahead?: number) => number): void {
     const { decks, failed } = this.#options
     const epoch = this.#epoch
     decks.cancelPending(card.id)

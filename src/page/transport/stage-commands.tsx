@@ -3,7 +3,7 @@ import './stage-commands.css'
 import { Button } from '../controls/button'
 import { Icon } from '../controls/icon'
 import { CLASS } from '../marks'
-import { useDerived, usePlayer, usePlayerState } from '../player/use-player'
+import { useDerived, useGuards, usePlayer, usePlayerState, useSoundRules } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
 import { transportButtonPlaying } from './transport-button'
@@ -64,7 +64,9 @@ export function StageCommands({ platform }: { platform: string }) {
 
 function DuckButton({ platform }: { platform: string }) {
   const { ops } = usePlayer()
-  const { duckingEnabled, duckingPercent, duckingShortcut } = useUiPreferences()
+  const { duckingShortcut } = useUiPreferences()
+  const { duckingEnabled, duckingPercent } = useSoundRules()
+  const locked = useGuards((guards) => guards.commands())
   const active = usePlayerState((state) => state.duckActive)
   if (!duckingEnabled) return null
   const shortcut = duckingShortcut && ` · ${displayShortcut(duckingShortcut, platform, t)}`
@@ -73,7 +75,8 @@ function DuckButton({ platform }: { platform: string }) {
       icon="duck"
       pressed={active}
       label={t(active ? '恢复音乐音量' : '闪避')}
-      title={t('闪避至 {0}%', [duckingPercent]) + shortcut}
+      title={locked ? t('由同步主机控制') : t('闪避至 {0}%', [duckingPercent]) + shortcut}
+      disabled={locked}
       onClick={ops.toggleDucking}
     >
       {active ? `${duckingPercent}%` : t('闪避')}

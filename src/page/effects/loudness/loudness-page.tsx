@@ -4,8 +4,9 @@ import { Button } from '../../controls/button'
 import { Icon } from '../../controls/icon'
 import { Switch } from '../../controls/switch'
 import { MARK, marked } from '../../marks'
-import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
+import { useGuards, usePlayer, usePlayerState, useSoundRules } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
+import { leavesOut } from '../../sync/use-sync'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { AdditionsSection } from './additions-section'
@@ -25,7 +26,8 @@ const EXPLANATIONS = [
 
 /** Levels the library: measure, choose a loudness, apply; and whatever is added later follows. */
 export function LoudnessPage() {
-  const { loudnessEnabled } = useUiPreferences()
+  useUiPreferences()
+  const { loudnessEnabled } = useSoundRules()
   const busy = useObservable(usePlayer().trackAudio.state, (state) => state.busy)
   const resting = useGuards((guards) => guards.sound()) || busy
   const [scope, setScope] = useState<Scope>('library')
@@ -81,7 +83,8 @@ export function LoudnessPage() {
 
 /** What the page is for, what stands in its way now, and the switch of all levels. */
 function Introduction({ enabled, resting }: { enabled: boolean; resting: boolean }) {
-  const { trackAudio } = usePlayer()
+  const { trackAudio, sync } = usePlayer()
+  const limited = useObservable(sync.state, leavesOut('loudness-switch-v1'))
   const blocked = usePlayerState(() => trackAudio.loudnessBlockedReason())
   return (
     <section>
@@ -120,6 +123,7 @@ function Introduction({ enabled, resting }: { enabled: boolean; resting: boolean
           onChange={trackAudio.changeLoudnessEnabled}
         />
       </div>
+      {limited && <p className="note">{t('旧版跟随机无法同步此开关，请将多台电脑更新到相同版本。')}</p>}
     </section>
   )
 }

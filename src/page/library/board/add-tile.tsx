@@ -5,6 +5,8 @@ import { t } from '../../text/i18n'
 export interface AddTileProps {
   hasShow: boolean
   showLocked: boolean
+  /** By the computer that this one follows. */
+  led?: boolean
   /** Nothing is there yet: everything begins here. */
   first?: boolean
   onImport?: (() => void) | undefined
@@ -15,11 +17,13 @@ interface PlacedTileProps extends AddTileProps {
   target: boolean
 }
 
+const lockWords = (led = false) => (led ? '由同步主机控制' : '演出锁已开启')
+
 /** Keeps the keys with the show: only the click counts. */
 const keepFocus = { onMouseDown: (event: React.MouseEvent) => event.preventDefault() }
 
 /** Stands in the first free row of the board. */
-export function AddTile({ slot, target, hasShow, showLocked, first, onImport }: PlacedTileProps) {
+export function AddTile({ slot, target, hasShow, showLocked, led, first, onImport }: PlacedTileProps) {
   const classes = ['add-slot', first && 'first', target && 'drop-target']
   return (
     <button
@@ -31,14 +35,14 @@ export function AddTile({ slot, target, hasShow, showLocked, first, onImport }: 
       onClick={onImport}
     >
       <Icon name="plus" />
-      <strong>{t(showLocked ? '演出锁已开启' : '添加音乐')}</strong>
+      <strong>{t(showLocked ? lockWords(led) : '添加音乐')}</strong>
       <span>{t(hasShow ? '点击或拖入文件' : '请先创建演出项目')}</span>
     </button>
   )
 }
 
 /** The same below the rows of the list. */
-export function AddRow({ target, hasShow, showLocked, onImport }: Omit<PlacedTileProps, 'slot'>) {
+export function AddRow({ target, hasShow, showLocked, led, onImport }: Omit<PlacedTileProps, 'slot'>) {
   return (
     <button
       type="button"
@@ -47,7 +51,7 @@ export function AddRow({ target, hasShow, showLocked, onImport }: Omit<PlacedTil
       disabled={!hasShow || showLocked || !onImport}
       onClick={onImport}
     >
-      {showLocked ? t('演出锁已开启') : t('＋ 添加音乐')}
+      {showLocked ? t(lockWords(led)) : t('＋ 添加音乐')}
     </button>
   )
 }

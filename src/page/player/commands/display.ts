@@ -58,6 +58,14 @@ export interface PlayerDisplay {
   sequenceSubsetSize(): number
 }
 
+const LED: NextCard = {
+  title: '',
+  reason: '由同步主机控制',
+  state: 'empty',
+  broken: false,
+  canNavigate: false,
+}
+
 /** Keeps the earlier answer when the new one says the same. */
 function unchanged<Value>(read: () => Value): () => Value {
   let last: { text: string; value: Value } | null = null
@@ -92,6 +100,7 @@ export function createDisplay(core: PlayerCore): PlayerDisplay {
 
   return {
     nextCard: unchanged(() => {
+      if (core.following.on.get()) return LED
       const { track, scope, reason, state } = ops.navigationDecision(1)
       return {
         title: track ? cueLabel(track) : '',

@@ -1,7 +1,7 @@
 import { cueStart } from '#shared/show/cue-range'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import { playDecoder } from '../../audio/decks/begin'
-import type { Deck, StopMode } from '../../audio/decks/deck'
+import { type Deck, HAVE_FUTURE_DATA, type StopMode } from '../../audio/decks/deck'
 import { joinEnvelope } from '../../audio/decks/envelope'
 import { isBusy, sounds } from '../../audio/decks/questions'
 import { decoderRested } from '../../audio/decks/rest'
@@ -13,6 +13,10 @@ import { stillWanted } from '../starting/start'
 
 /** A sounding deck dips to silence before it moves. */
 const DIP_SECONDS = 0.016
+/** A decoder is put so far ahead of the host, and starts when the host comes by. */
+const AHEAD_MS = 40
+const MOST_AHEAD_MS = 320
+const LOOK_MS = 2
 
 /** A card as it stands on this computer. */
 export interface FollowerCard {
@@ -28,8 +32,8 @@ export interface FollowerCard {
 
 /** A card that sounds elsewhere already. */
 export interface JoinedRun {
-  /** Where it is by now, in seconds of the file. */
-  position(): number
+  /** Where it is by now, or in so many milliseconds, in seconds of the file. */
+  position(ahead?: number): number
   readonly fadeInUntil: number
   /** Asked after every wait. */
   wanted(): boolean
@@ -54,9 +58,15 @@ export interface FollowerDecks {
   start(id: string, run: JoinedRun): void
 }
 
-/** `replaced`: cards that give up their place among the five for a start. */
-export function createFollowerDecks(core: PlayerCore, replaced: () => readonly string[]): FollowerDecks {
-  const { store, memory, library, guards, engine, capacity, ops } = core
+interface Others {
+  /** Cards that give up their place among the five for a start. */
+  replaced(): readonly string[]
+  /** The card is heard. */
+  started(track: AudioTrack): void
+}
+
+export function createFollowerDecks(core: PlayerCore, { replaced, started }: Others): FollowerDecks {
+  const { env, store, memory, library, guards, engine, capacity, ops } = core
 
   const music = (id: string) => {
     const track = library.track(id)
@@ -73,6 +83,21 @@ export function createFollowerDecks(core: PlayerCore, replaced: () => readonly s
       memory.resumePositions.set(id, deck.position)
     }
     ops.removePlaying(id)
+  }
+
+  /** Ends when the decoder waits where the host is at this moment: moving it takes its time, now more, now less. */
+  async function meet(deck: Deck, run: JoinedRun, wanted: () => boolean): Promise<void> {
+    const wait = (ms: number) => new Promise<void>((resolve) => env.timer(ms, resolve))
+    for (let ahead = AHEAD_MS; wanted(); ahead *= 2) {
+      const due = env.now() + ahead
+      deck.moveTo(run.position(ahead))
+      const { audio } = deck
+      const moves = () => !audio.error && (audio.seeking || audio.readyState < HAVE_FUTURE_DATA)
+      while (moves() && wanted() && env.now() < due + MOST_AHEAD_MS) await wait(LOOK_MS)
+      const left = due - env.now()
+      if (left >= 0) return wait(left)
+      if (ahead >= MOST_AHEAD_MS) return
+    }
   }
 
   async function join(track: AudioTrack, run: JoinedRun): Promise<void> {
@@ -95,14 +120,17 @@ export function createFollowerDecks(core: PlayerCore, replaced: () => readonly s
       const wanted = stillWanted(core, { id, bus: 'main', wanted: isWanted }, deck, generation)
       await route.connect(() => wanted('waiting'))
       await decoderRested(deck)
+      await meet(deck, run, () => wanted('waiting'))
       if (!wanted('waiting')) return
-      deck.moveTo(run.position())
       await playDecoder(deck, ops.scheduledTrack(track), (own, card) =>
         joinEnvelope(own, card, run.fadeInUntil),
       )
       if (!wanted('sounding')) return
       const joined = deck
-      store.batch(() => confirmDeck(core, joined, track))
+      store.batch(() => {
+        confirmDeck(core, joined, track)
+        started(track)
+      })
     } catch (error) {
       if (!deck || deck.disposed || deck.generation !== generation) return
       const message = `同步播放失败：${error instanceof Error ? error.message : String(error)}`

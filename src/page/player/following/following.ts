@@ -1,5 +1,5 @@
 import type { Observable } from '#shared/observable'
-import type { Project, ShowView } from '#shared/show/records'
+import type { AudioTrack, Project, ShowView } from '#shared/show/records'
 import { clamp, unlessSame } from '#shared/values'
 import { PLAYBACK_LIMIT_MESSAGE } from '../../audio/capacity'
 import { isBusy, sounds } from '../../audio/decks/questions'
@@ -39,8 +39,8 @@ export interface Following {
   hearHost(sound: HostSound | null): void
   loopsOfHost(loops: ReadonlyMap<string, boolean>): void
   showAsHost(view: HostView): void
-  /** Cards that an older version of the show has left sounding, and that the present one lacks. */
-  stopLeftOver(): void
+  /** Puts a show into the library, in the place of its earlier version, and opens it. */
+  openShow(project: Project): void
 }
 
 export function createFollowing(core: PlayerCore): Following {
@@ -68,6 +68,12 @@ export function createFollowing(core: PlayerCore): Following {
     [...engine.decks]
       .filter(([id, deck]) => deck.outputBus === 'main' && isBusy(deck) && !library.track(id))
       .map(([id]) => id)
+
+  /** A card that is to be heard alone also ends what an older version of the show has left sounding. */
+  function stopLeftOver({ solo }: AudioTrack): void {
+    const ids = leftOver()
+    if (solo && ids.length > 0) following.apply(() => ops.stopSelectedDecks(ids, 'rewind', 0, 'sync'))
+  }
 
   function withdrawAll(): void {
     ops.withdrawStarts()
@@ -134,7 +140,7 @@ export function createFollowing(core: PlayerCore): Following {
     on,
     apply: (run) => following.apply(run),
     lock: (next) => locked.set(next),
-    decks: createFollowerDecks(core, () => replaced),
+    decks: createFollowerDecks(core, { replaced: () => replaced, started: stopLeftOver }),
 
     enter() {
       if (on.get()) return
@@ -209,9 +215,16 @@ export function createFollowing(core: PlayerCore): Following {
       })
     },
 
-    stopLeftOver() {
-      const ids = leftOver()
-      if (ids.length > 0) ops.stopSelectedDecks(ids, 'rewind', 0, 'sync')
+    openShow(project) {
+      store.batch(() => {
+        const { projects } = store.get()
+        const isNew = !library.project(project.id)
+        const replaced = projects.map((other) => (other.id === project.id ? project : other))
+        store.set({ projects: isNew ? [...projects, project] : replaced, search: '' })
+        ops.setActiveProjectId(project.id)
+        ops.setActiveCategoryId(null)
+        ops.setSelection(null)
+      })
     },
   }
 

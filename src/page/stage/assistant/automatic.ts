@@ -21,7 +21,7 @@ interface Heard {
  * pause, a seek or a gap in the network is no start.
  */
 export function sendWithMusic(player: Player, store: StageAssistantStore): void {
-  const { env, moments, library, ops, scope } = player
+  const { env, moments, library, following, ops, scope } = player
   /** Cards that were started and aren't heard yet, with the number of their start. */
   const armed = new Map<string, number>()
   let starts = 0
@@ -70,7 +70,8 @@ export function sendWithMusic(player: Player, store: StageAssistantStore): void 
     moments.on('sounding', ({ id, bus, from }) => {
       const order = armed.get(id)
       armed.delete(id)
-      if (order === undefined || bus !== 'main') return
+      // The leading computer sends them.
+      if (order === undefined || bus !== 'main' || following.on.get()) return
       rewound.delete(id)
       if (heard.push({ id, from, order }) === 1) stopTimer = env.timer(0, deliver)
     }),

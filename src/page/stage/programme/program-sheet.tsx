@@ -85,7 +85,8 @@ interface SheetProps {
 }
 
 function Sheet({ card, detached, failed, scrolling, onScrolling, onMove }: SheetProps) {
-  const { ops, editing } = usePlayer()
+  const { ops, editing, following } = usePlayer()
+  const isLed = useObservable(following.on)
   const { programToolsCollapsed: collapsed } = useUiPreferences()
   const locked = useGuards((guards) => guards.edits())
   const sheet = useRef<HTMLElement>(null)
@@ -113,7 +114,7 @@ function Sheet({ card, detached, failed, scrolling, onScrolling, onMove }: Sheet
           {t('节目单')}
         </h1>
         <ProgramNameField card={card} disabled={locked} onChange={(programName) => update({ programName })} />
-        <span className="soft">{t(locked ? '只读查看' : '自动保存')}</span>
+        <span className="soft">{t(isLed ? '跟随主机 · 只读' : locked ? '只读查看' : '自动保存')}</span>
         <Button
           pressed={!collapsed}
           title={t(collapsed ? '展开编辑栏' : '收起编辑栏')}
@@ -122,7 +123,7 @@ function Sheet({ card, detached, failed, scrolling, onScrolling, onMove }: Sheet
         >
           {t('编辑栏')}
         </Button>
-        <Button onClick={onMove}>{t(detached ? '收回主窗口' : '弹出窗口')}</Button>
+        {(detached || !isLed) && <Button onClick={onMove}>{t(detached ? '收回主窗口' : '弹出窗口')}</Button>}
         <Button look="quiet" icon="close" label={t('关闭节目单')} onClick={close} />
       </header>
       <RichCueEditor
