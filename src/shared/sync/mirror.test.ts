@@ -30,7 +30,7 @@ function manifestOf(...names: string[]): SyncContentManifest {
       sourceId: 'show',
       revision: 1,
       fingerprint: id('f'),
-      config: { ...config, tracks: tracks.map(({ cueData: _, ...card }: { cueData?: unknown }) => card) },
+      config: { ...config, tracks: tracks.map((card) => ({ ...card, cueData: undefined })) },
       showData,
       tracks: scope.tracks.map((card, at) =>
         card.kind === 'note'
