@@ -1,27 +1,38 @@
 import type { LyricsDocument } from '#shared/lyrics/records'
-import type {
-  MonitorReply,
-  PhoneMonitorSnapshot,
-  RemoteLists,
-  RemoteState,
-  StateReply,
-} from '#shared/remote/records'
+import type { MonitorReply, PhoneMonitorSnapshot, RemoteState, StateReply } from '#shared/remote/records'
 import { lyricsRevision, stageAssistantRevision, textCueRevisions } from './revisions'
 
 /** The revisions that a phone holds, by the names of its query. */
 type Held = (name: string) => string | null
 
-const ofLists = new WeakMap<RemoteLists['tracks'], string>()
-
-/** The three lists as the rest of a JSON object. Thirty phones ask for them; they are written once for each change. */
-function listsText({ tracks, categories, projects }: RemoteLists): string {
-  let text = ofLists.get(tracks)
-  if (text === undefined) {
-    text = JSON.stringify({ tracks, categories, projects }).slice(1)
-    ofLists.set(tracks, text)
+/**
+ * Thirty phones ask for the same: what doesn't depend on them is written once, as the middle of a JSON object. `keyOf`
+ * names what is another object whenever the part is another one.
+ */
+function writtenOnce(keyOf: (state: RemoteState) => object, partOf: (state: RemoteState) => object) {
+  const written = new WeakMap<object, string>()
+  return (state: RemoteState): string => {
+    const key = keyOf(state)
+    let text = written.get(key)
+    if (text === undefined) {
+      text = JSON.stringify(partOf(state)).slice(1, -1)
+      written.set(key, text)
+    }
+    return text
   }
-  return text
 }
+
+const momentText = writtenOnce(
+  (state) => state,
+  ({ tracks, categories, projects, textCues, lyrics, ...moment }) => moment,
+)
+/** The three of them always come together. */
+const listsText = writtenOnce(
+  ({ tracks }) => tracks,
+  ({ tracks, categories, projects }) => ({ tracks, categories, projects }),
+)
+
+type Own = Omit<StateReply, keyof RemoteState> & Pick<StateReply, 'textCues' | 'lyrics'>
 
 /** What a remote page gets, as JSON. */
 export function stateReply(
@@ -29,17 +40,21 @@ export function stateReply(
   held: Held,
   facts: Pick<StateReply, 'available' | 'receivedAt' | 'stateAgeMs'>,
 ): string {
-  const { tracks, categories, projects, textCues, lyrics, ...moment } = state
   const { textCuesRevision } = textCueRevisions(state)
-  const reply: StateReply = {
-    ...moment,
+  const isPartial = held('transport') === '1'
+  const own: Own = {
     textCuesRevision,
-    ...(held('textRevision') !== textCuesRevision && { textCues }),
+    ...(held('textRevision') !== textCuesRevision && { textCues: state.textCues }),
     ...lyricsFields(state.playingTrackId, state, held),
     ...facts,
+    ...(isPartial && { partial: true }),
   }
-  if (held('transport') === '1') return JSON.stringify({ ...reply, partial: true })
-  return `${JSON.stringify(reply).slice(0, -1)},${listsText(state)}`
+  const parts = [
+    momentText(state),
+    JSON.stringify(own).slice(1, -1),
+    ...(isPartial ? [] : [listsText(state)]),
+  ]
+  return `{${parts.join(',')}}`
 }
 
 /** What a stage display gets. */

@@ -66,8 +66,7 @@ async function answer(
   const power = powerOf(desk, request)
   const address = request.socket.remoteAddress ?? ''
   if (!windows[power ?? 'public'].admits(address, desk.now())) throw new Refused(429, '请求过于频繁')
-  if (!URL.canParse(request.url ?? '', loopback)) throw new Refused(400, '请求无效')
-  const { pathname, searchParams } = new URL(request.url ?? '', loopback)
+  const { pathname, searchParams } = readTarget(request.url, loopback)
   const held = (name: string) => searchParams.get(name)
 
   const page = method === 'GET' ? desk.pages.get(pathname) : undefined
@@ -91,6 +90,14 @@ async function answer(
   if (!isCommand) throw new Refused(404, '未找到')
   const reply = await desk.execute(await readCommand(desk, request, power), power)
   return { status: reply.ok ? 200 : 409, body: reply }
+}
+
+function readTarget(target = '', loopback: string): URL {
+  try {
+    return new URL(target, loopback)
+  } catch {
+    throw new Refused(400, '请求无效')
+  }
 }
 
 function displayReply({ published, now }: PhoneDesk, held: (name: string) => string | null) {

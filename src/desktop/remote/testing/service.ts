@@ -23,8 +23,15 @@ export const published = (more: Record<string, unknown> = {}) => ({
   ...more,
 })
 
-/** The real service on this computer; its commands go to `act`. */
-export function createService(options: Partial<ProRemoteOptions> = {}) {
+/** The real service on this computer; its commands go to `acted`. */
+export function createService(...given: Parameters<typeof makeService>) {
+  const service = makeService(...given)
+  onTestFinished(() => service.remote.end())
+  return service
+}
+
+/** One that whoever asks has to end. */
+export function makeService(options: Partial<ProRemoteOptions> = {}) {
   const saved: RemoteCredentials[] = []
   const told: [what: string, active: boolean][] = []
   const acted: RemoteAction[] = []
@@ -38,6 +45,5 @@ export function createService(options: Partial<ProRemoteOptions> = {}) {
     network: { readEntries: () => [{ name: 'lo', address: '127.0.0.2', netmask: '' }], platform: 'linux' },
     ...options,
   })
-  onTestFinished(() => remote.end())
   return { remote, saved, told, acted }
 }

@@ -115,11 +115,20 @@ function Switches({ internet }: { internet: boolean }) {
   const isDamaged = error === DAMAGED_LINKS
   return (
     <div className="row">
-      <Button look="primary" busy={busy} disabled={busy} onClick={() => void remote.start(internet)}>
+      <Button
+        look={isDamaged ? 'plain' : 'primary'}
+        busy={busy}
+        disabled={busy}
+        onClick={() => void remote.start(internet)}
+      >
         {t(busy ? '连接中…' : start)}
       </Button>
       {(running || isDamaged) && (
-        <Button disabled={busy} onClick={() => void remote.start(internet, true)}>
+        <Button
+          look={isDamaged ? 'primary' : 'plain'}
+          disabled={busy}
+          onClick={() => void remote.start(internet, true)}
+        >
           {t('新建链接（旧链接失效）')}
         </Button>
       )}
