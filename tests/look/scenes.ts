@@ -6,6 +6,7 @@ import { LIBRARY_SCENES } from './library-scenes'
 import { LYRICS_SCENES } from './lyrics-scenes'
 import { MENU_SCENES } from './menu-scenes'
 import { PACKAGE_SCENES } from './package-scenes'
+import { REMOTE_SCENES } from './remote-scenes'
 import { SCHEDULE_SCENES } from './schedule-scenes'
 import { SOUND_SCENES } from './sound-scenes'
 import { STAGE_SCENES } from './stage-scenes'
@@ -36,6 +37,7 @@ export const SCENES: readonly Scene[] = [
   { name: 'main-scale-150', scale: 150 },
   { name: 'main-small-scale-200', width: 1040, height: 700, scale: 200 },
   ...MENU_SCENES,
+  ...REMOTE_SCENES,
   ...CONTROL_SCENES,
   ...TIMECODE_SCENES,
   ...EFFECTS_SCENES,

@@ -131,6 +131,14 @@ export const STAGE_SCENES: readonly Scene[] = [
   boardScene({ name: 'everything-small', size: SMALL, title: LONG_NAME, arrange: showEverything }),
   boardScene({ name: 'menu', arrange: (board) => display(board).click() }),
   boardScene({
+    name: 'link',
+    async arrange(board) {
+      await board.locator('.board-header button', { hasText: /扫码|Scan/ }).click()
+      await board.waitForSelector('.link-code svg')
+    },
+    leave: (board) => board.keyboard.press('Escape'),
+  }),
+  boardScene({
     name: 'notice',
     async arrange(board) {
       await editNotice(board)
