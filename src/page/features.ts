@@ -5,6 +5,7 @@ import { loudnessFeature } from './effects/loudness/feature'
 import { fxFeature } from './effects/rack/feature'
 import { lyricsFeature } from './lyrics/feature'
 import type { Program } from './program'
+import { recordingFeature } from './recording/feature'
 import { remoteFeature } from './remote/feature'
 import { scheduleFeature } from './schedule/feature'
 import { boardFeature } from './stage/feature'
@@ -40,6 +41,7 @@ export const FEATURES: readonly Feature[] = [
   boardFeature,
   syncFeature,
   loudnessFeature,
+  recordingFeature,
   fxFeature,
   lyricsFeature,
   timecodeFeature,

@@ -1,4 +1,4 @@
-import { type ComponentType, Suspense } from 'react'
+import { type ComponentType, lazy, Suspense } from 'react'
 import { PanelErrorBoundary } from './controls/failures/panel-error-boundary'
 import { EditDialog } from './editing/dialogs/edit-dialog'
 import { PlayKeyDialog } from './editing/dialogs/play-key-dialog'
@@ -15,6 +15,10 @@ import { StageWindows } from './stage/boards/boards'
 import { ProgramSheet } from './stage/programme/program-sheet'
 import { ProSyncFollowBanner } from './sync/follow-banner'
 import { ProTimecodePanel } from './timecode/panel/panel'
+
+const RecordingStudio = lazy(async () => ({
+  default: (await import('./recording/panel/studio-panel')).RecordingStudio,
+}))
 
 /** Something of a subject that shows itself in the main window, and draws nothing while it has nothing to show. */
 export interface WindowPart {
@@ -50,6 +54,7 @@ export const TOOLS: readonly WindowPart[] = [
   { name: '多端看板', part: StageWindows },
   { name: '输出效果器', part: ProFxWindows },
   { name: '时间码状态', part: ProTimecodePanel },
+  { name: '录音卡', part: RecordingStudio, close: ({ recording }) => recording.close() },
 ]
 
 /** Draws a list of them. One that fails leaves a card in its place, and the show goes on beside it. */

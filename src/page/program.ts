@@ -12,6 +12,7 @@ import { createLyrics } from './lyrics/lyrics'
 import { createOnline } from './online/online'
 import { createPackages, type Packages } from './packages/packages'
 import { createPlayer, type PlayerHost } from './player/player'
+import { createRecording } from './recording/recording'
 import { createRemote, type Remote } from './remote/remote'
 import { createSchedule } from './schedule/schedule'
 import { createStage } from './stage/stage'
@@ -54,6 +55,7 @@ export function createProgram(host: PlayerHost) {
     packages,
     stage,
     remote,
+    recording: createRecording(player, { audio: host.audio }),
     schedule,
     sync: createSync(player, { effects, lyrics, stage, editing }),
     // Last, so that the compiler refuses a subject with a name that the Player has already.
