@@ -6,6 +6,7 @@ import { LIBRARY_SCENES } from './library-scenes'
 import { LYRICS_SCENES } from './lyrics-scenes'
 import { MENU_SCENES } from './menu-scenes'
 import { PACKAGE_SCENES } from './package-scenes'
+import { RECORDING_SCENES } from './recording-scenes'
 import { REMOTE_SCENES } from './remote-scenes'
 import { SCHEDULE_SCENES } from './schedule-scenes'
 import { SOUND_SCENES } from './sound-scenes'
@@ -44,6 +45,7 @@ export const SCENES: readonly Scene[] = [
   ...LIBRARY_SCENES,
   ...TRANSPORT_SCENES,
   ...PACKAGE_SCENES,
+  ...RECORDING_SCENES,
   ...SCHEDULE_SCENES,
   ...SOUND_SCENES,
   ...LYRICS_SCENES,

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { UI_THEMES } from '../../src/shared/preferences/ui-theme'
 import { PlayerApp } from '../harness/player-app'
+import { writeDemoRecording } from './demo-recording'
 import { prepareDemoShow } from './demo-show'
 import { SCENES, type Scene } from './scenes'
 
@@ -24,6 +25,7 @@ export async function takePictures(folder: string, wanted: readonly string[]): P
   let taken = 0
   try {
     await prepareDemoShow(app.folder)
+    await writeDemoRecording(app.folder)
     await app.open()
     const { page } = app
     const origin = new URL(page.url()).origin

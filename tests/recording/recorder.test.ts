@@ -1,4 +1,4 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process'
+import { execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtemp, open, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -10,6 +10,7 @@ import { readCapture } from '../../src/desktop/recording/capture/read-capture'
 import { summarizeCapture } from '../../src/desktop/recording/capture/summary'
 import { buildFolder } from '../../tools/places.mjs'
 import { openSoundServer, type SoundServer } from '../harness/sound'
+import { playTone, TONE } from './tone'
 
 const run = promisify(execFile)
 const program = join(buildFolder, 'desktop', 'ombrix-record.js')
@@ -33,17 +34,6 @@ afterAll(async () => {
   await server.end()
   await rm(folder, { recursive: true })
 })
-
-/** How loud FFmpeg's tone is on each of two channels. */
-const TONE = 0.125 * Math.SQRT1_2
-
-/** Something else on this computer that plays a tone, for ever. */
-function tone(output: string, volume = 1): ChildProcess {
-  const source = `sine=frequency=440:sample_rate=48000,volume=${volume}`
-  const player = `ffmpeg -loglevel quiet -re -f lavfi -i ${source} -f s16le -ac 2 - | pacat --device=${output} --rate=48000 --format=s16le`
-  return spawn('sh', ['-c', `exec 3<&0; ${player}`], { env: environment, stdio: 'ignore', detached: true })
-}
-const silence = (player: ChildProcess) => process.kill(-player.pid!, 'SIGKILL')
 
 async function recording(name: string, uid: string) {
   const path = join(folder, name)
@@ -72,13 +62,13 @@ async function recording(name: string, uid: string) {
 test('what an output plays becomes a file that reads, at its own rate, and nothing of another output', async () => {
   const { stdout } = await run(process.execPath, [program, '--devices'], { env: environment })
   const mono = JSON.parse(stdout).find((device: { name: string }) => device.name === '返送 单声道')
-  const loud = tone('main')
+  const silence = playTone(server.environment, 'main')
   const quiet = await recording('quiet.wav', mono.uid)
   const take = await recording('tone.wav', '')
   await Promise.all([take.sounds(), quiet.seconds(0.5)])
   for (const { child } of [take, quiet]) child.stdin.end('stop\n')
   expect(await Promise.all([take.ended, quiet.ended])).toEqual([0, 0])
-  silence(loud)
+  silence()
 
   expect(take.events.map(({ event }) => event).filter((event) => event !== 'meter')).toEqual([
     'started',
@@ -94,12 +84,12 @@ test('what an output plays becomes a file that reads, at its own rate, and nothi
 
 test('an output that is pulled out ends the recording with everything before, and nothing of a microphone', async () => {
   // The sound server moves whoever listened to what is left.
-  const players = [tone('monitor'), tone('main', 4)]
+  const players = [playTone(server.environment, 'monitor'), playTone(server.environment, 'main', 4)]
   const take = await recording('pulled.wav', 'monitor')
   await take.sounds()
   await server.unplug('monitor')
   expect(await take.ended).toBe(0)
-  players.forEach(silence)
+  for (const silence of players) silence()
   expect(take.events.at(-1)).toMatchObject({ event: 'finished', interrupted: true })
   const { frames, peak } = await take.facts()
   expect(frames).toBeGreaterThan(4_800)

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef } from 'react'
+import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
 import { formatTime } from '#shared/text/time'
 import { Button } from '../../controls/button'
 import { ListChoice } from '../../controls/list-choice'
@@ -18,6 +18,9 @@ import './studio.css'
 /** Where it was last seen; it opens there again. */
 const place: { current: Position | null } = { current: null }
 
+/** A press anywhere else takes back the wish to discard. */
+const DISCARD = 'discard-take'
+
 export function RecordingStudio() {
   const { recording } = usePlayer()
   const studio = useObservable(recording.studio)
@@ -33,6 +36,9 @@ function Panel({ studio }: { studio: Studio }) {
   const visible = useWindowVisible()
   const busy = useObservable(studio.state, ({ performing, take }) => performing || take?.state === 'stopping')
 
+  const doubt = ({ target }: PointerEvent) => {
+    if (!(target as Element).closest(`.${DISCARD}`)) studio.doubt()
+  }
   /** Escape that is typed into a field folds the panel; any other stops the show. */
   function press(event: KeyboardEvent) {
     const { key, repeat, nativeEvent, target } = event
@@ -45,7 +51,7 @@ function Panel({ studio }: { studio: Studio }) {
   return (
     <section
       ref={panel}
-      className={`floating-tool ${CLASS.recordingStudio}`}
+      className={`floating-tool slim-bar ${CLASS.recordingStudio}`}
       aria-label={t('录音卡')}
       onKeyDown={press}
       {...marked(MARK.recordingStudio, MARK.keyExempt)}
@@ -71,7 +77,7 @@ function Panel({ studio }: { studio: Studio }) {
         />
       </header>
       {!collapsed && (
-        <div className="studio-work">
+        <div className="studio-work" onPointerDown={doubt}>
           {visible && <Tape studio={studio} />}
           <Work studio={studio} />
         </div>
@@ -165,8 +171,8 @@ function Buttons({ studio, locked, destination }: ButtonsProps) {
         <Button
           look={confirming ? 'danger' : 'plain'}
           disabled={performing || locked || (ready && !editable)}
+          className={DISCARD}
           onClick={studio.discard}
-          onBlur={studio.doubt}
         >
           {t(confirming ? '确认清除录音' : '清除录音')}
         </Button>
