@@ -21,6 +21,11 @@ export function bundles(root: string): Bundle[] {
     ...nodeModule('desktop', source('desktop/main.ts'), 'desktop/main.js'),
     ...nodeModule('export worker', source('desktop/packages/export/worker.ts'), 'desktop/export-worker.js'),
     ...nodeModule('pairing thread', source('desktop/sync/pairing/worker.ts'), 'desktop/pairing-worker.js'),
+    ...nodeModule(
+      'reader of foreign files',
+      source('desktop/foreign/worker.ts'),
+      'desktop/foreign-worker.js',
+    ),
     ...nodeModule('FLAC worker', source('desktop/media/flac/worker.ts'), 'desktop/flac-worker.js'),
     ...nodeModule('recorder', source('desktop/recording/recorder/main.ts'), 'desktop/ombrix-record.js'),
     ...nodeModule(

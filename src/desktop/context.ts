@@ -1,5 +1,6 @@
 import type { EventName, EventValue } from '#shared/bridge/table'
 import type { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
+import type { ForeignFiles } from './foreign/foreign-files'
 import type { DesktopHost, HostWindow, PowerBlocker } from './host/host'
 import type { MediaLibrary } from './media/media-library'
 import type { Preferences } from './preferences/ui-preferences'
@@ -18,6 +19,7 @@ export interface DesktopContext {
   readonly log: Log
   /** The variables with which the program was started. */
   readonly environment: NodeJS.ProcessEnv
+  readonly foreign: ForeignFiles
   readonly diagnostics: PlaybackDiagnostics
   readonly storage: StateStorage
   readonly folders: {

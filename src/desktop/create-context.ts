@@ -3,6 +3,7 @@ import { operation } from '#shared/bridge/table'
 import { VERSION } from '#shared/text/product'
 import type { DesktopContext } from './context'
 import { PlaybackDiagnostics } from './diagnostics/playback-diagnostics'
+import { ForeignProcesses } from './foreign/foreign-files'
 import { MediaLibrary } from './media/media-library'
 import { preferenceEffects } from './preferences/effects'
 import { Preferences } from './preferences/ui-preferences'
@@ -43,10 +44,12 @@ export function createContext({
     repair: (data) => context.media.recoverOrigins(data),
     keepMusic: () => context.media.collector.keepFound(),
   })
+  const foreign = new ForeignProcesses({ worker: join(buildFolder, 'desktop', 'foreign-worker.js'), log })
   const context: DesktopContext = {
     host,
     log,
     environment,
+    foreign,
     storage,
     projectStorage,
     restartGate: new ProjectRestartGate(),
@@ -71,6 +74,7 @@ export function createContext({
       log,
     }),
     media: new MediaLibrary({
+      foreign,
       project,
       user: userFolder,
       storage,
@@ -85,6 +89,7 @@ export function createContext({
     }),
     library,
     importLocations: new ImportLocations({
+      foreign,
       file: file('import-locations.json'),
       storage,
       fallbacks: () => [host.path('downloads'), host.path('home')],

@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { inThisProcess } from '../../src/desktop/foreign/testing'
 import { openLibrary } from '../../src/desktop/media/testing/library'
 import { runShowExportTask } from '../../src/desktop/packages/export/export-task'
 import type { MediaSnapshot } from '../../src/desktop/packages/export/media-list'
@@ -79,7 +80,9 @@ async function importFiles(): Promise<void> {
     throw error
   }
   const scratch = new ShowTempCleanup(join(data, 'temp'))
-  const { mediaFiles, cleanup } = await importShowPackage(packed(), { scratch, onCleanupError })
+  const { mediaFiles, cleanup } = await importShowPackage(packed(), {
+    ...{ foreign: inThisProcess, scratch, onCleanupError },
+  })
   const work = { signal: new AbortController().signal, onProgress() {} }
   await storeMedia(library.tools, mediaFiles, work)
   await cleanup()

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { observable } from '#shared/observable'
 import type { PersistedState } from '#shared/show/records'
+import type { ForeignFiles } from '../foreign/foreign-files'
 import { AudioPreparationQueue } from '../jobs/preparation-queue'
 import { cleanupAudioJobTemps } from '../jobs/work-folders'
 import type { SavedLibrary } from '../show/saved-library'
@@ -24,6 +25,7 @@ import { MediaStore } from './store/media-store'
 import type { StoredMedia } from './store/records'
 
 export interface MediaLibraryOptions {
+  foreign: ForeignFiles
   /** The folder of shows, media and settings. */
   project: string
   /** The folder of logs. */
@@ -65,6 +67,7 @@ export class MediaLibrary {
   readonly #proAudio: string
 
   constructor({
+    foreign,
     project,
     user,
     storage,
@@ -78,6 +81,7 @@ export class MediaLibrary {
     this.#proAudio = join(project, 'pro-audio')
     const timingFile = join(user, 'logs', 'audio-import.json')
     this.tools = {
+      foreign,
       store: this.store,
       slot: new AudioPreparationQueue(),
       timings: new ImportTimings({ file: timingFile, version, storage, log }),

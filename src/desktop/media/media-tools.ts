@@ -1,3 +1,4 @@
+import type { ForeignFiles } from '../foreign/foreign-files'
 import type { AudioPreparationQueue } from '../jobs/preparation-queue'
 import type { Log } from '../storage/state-storage'
 import type { ImportTimings } from './import/timing-record'
@@ -5,6 +6,7 @@ import type { MediaStore } from './store/media-store'
 
 /** What every part of the media library works with. */
 export interface MediaTools {
+  foreign: ForeignFiles
   store: MediaStore
   /** The one place in which FFmpeg works. A job on it never waits for the store's queue. */
   slot: AudioPreparationQueue

@@ -1,19 +1,16 @@
-import { ask } from './system-programs'
+import { stat } from 'node:fs/promises'
+import { settledWithin } from '../jobs/settled-within'
 
-/**
- * Asked by a process of its own: a network drive whose server is gone holds up whoever looks at it, and the music is
- * read here.
- */
-const FIND = `
-  const { stat } = require('node:fs')
-  for (const letter of 'ABCDEFGHIJKLMNOPQRSTUVWXYZ') {
-    stat(letter + ':\\\\', (error) => error || process.stdout.write(letter))
-  }
-  setTimeout(process.exit, 500).unref()
-`
+const LIMIT_MS = 500
 
-/** The drives of Windows that answer within half a second, such as "D:\". */
+/** The drives of Windows that answer within half a second, such as "D:\\". */
 export async function findDrives(): Promise<string[]> {
-  const letters = await ask(process.execPath, ['-e', FIND], { limitMs: 3_000 })
-  return [...letters].sort().map((letter) => `${letter}:\\`)
+  const found: string[] = []
+  const looks = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map(async (letter) => {
+    const drive = `${letter}:\\`
+    await stat(drive)
+    found.push(drive)
+  })
+  await settledWithin(Promise.allSettled(looks), LIMIT_MS)
+  return found.sort()
 }

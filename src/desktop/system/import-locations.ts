@@ -1,6 +1,6 @@
-import { stat } from 'node:fs/promises'
 import { dirname, isAbsolute } from 'node:path'
 import { isRecord } from '#shared/values'
+import type { ForeignFiles } from '../foreign/foreign-files'
 import { SerialQueue } from '../storage/serial-queue'
 import type { Log, StateStorage } from '../storage/state-storage'
 import { t } from '../text/localization'
@@ -9,6 +9,7 @@ import { t } from '../text/localization'
 export type ImportKind = 'audio' | 'show'
 
 export interface ImportLocationsOptions {
+  foreign: ForeignFiles
   file: string
   storage: StateStorage
   /** Tried in this order where nothing is remembered. Asked for late, since the system is slow to tell. */
@@ -16,11 +17,8 @@ export interface ImportLocationsOptions {
   log: Log
 }
 
-const isFolder = (path: string) =>
-  stat(path).then(
-    (status) => status.isDirectory(),
-    () => false,
-  )
+/** The dialog doesn't wait any longer for a network folder that may have gone. */
+const LOOK_MS = 1_000
 
 /** The folders in which the operator last found something to import. */
 export class ImportLocations {
@@ -36,7 +34,7 @@ export class ImportLocations {
     await this.#writes.drain()
     const remembered = (await this.#load())[kind]
     for (const folder of [remembered, ...this.#options.fallbacks()]) {
-      if (typeof folder === 'string' && isAbsolute(folder) && (await isFolder(folder))) {
+      if (typeof folder === 'string' && isAbsolute(folder) && (await this.#isFolder(folder))) {
         return { defaultPath: folder }
       }
     }
@@ -52,6 +50,14 @@ export class ImportLocations {
         await storage.writeAtomic(file, text)
       })
       .catch((error) => log(t('无法保存导入文件夹位置'), error))
+  }
+
+  #isFolder(path: string): Promise<boolean> {
+    const signal = AbortSignal.timeout(LOOK_MS)
+    return this.#options.foreign.run('look', path, { signal }).then(
+      ({ isFolder }) => isFolder,
+      () => false,
+    )
   }
 
   #load(): Promise<Record<string, unknown>> {

@@ -2,6 +2,8 @@ import { chmod, mkdir, rm, symlink, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { LyricsImportBegin, LyricsImportResult } from '#shared/lyrics/import'
+import type { ForeignFiles } from '../../foreign/foreign-files'
+import { inThisProcess } from '../../foreign/testing'
 import { createFakeHost, type FakeHost } from '../../host/fake'
 import type { HostWindow } from '../../host/host'
 import { temporaryFolder } from '../../testing/folder'
@@ -30,7 +32,7 @@ function create(
 ) {
   const fake: FakeHost = createFakeHost(facts)
   fake.host.path = (kind) => (kind === 'music' ? folder : join(folder, 'nowhere', kind))
-  return { fake, importer: new LyricsImporter({ host: fake.host, ...options }) }
+  return { fake, importer: new LyricsImporter({ host: fake.host, foreign: inThisProcess, ...options }) }
 }
 type Browse = Extract<LyricsImportBegin, { mode: 'browse' }>
 
@@ -66,7 +68,11 @@ test('a folder shows its folders and lyrics files in the order of people', async
 
 test('on Windows, every other drive is a place as well', async () => {
   await put({ 'a.lrc': '' })
-  const { importer } = create({ drives: async () => ['/', 'D:\\'] }, { platform: 'win32' })
+  const foreign: ForeignFiles = {
+    run: async (job, ...work) =>
+      (job === 'findDrives' ? ['/', 'D:\\'] : await inThisProcess.run(job, ...work)) as never,
+  }
+  const { importer } = create({ foreign }, { platform: 'win32' })
   expect((await open(importer)).locations).toEqual([
     { name: '音乐', path: folder },
     { name: '磁盘根目录', path: '/' },

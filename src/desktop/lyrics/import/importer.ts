@@ -1,19 +1,19 @@
 import { realpath } from 'node:fs/promises'
 import { dirname, parse } from 'node:path'
-import type {
-  LyricsDirectoryListing,
-  LyricsImportBegin,
-  LyricsImportResult,
-  LyricsLocation,
+import {
+  type LyricsDirectoryListing,
+  type LyricsImportBegin,
+  type LyricsImportResult,
+  type LyricsLocation,
+  PICKER_CANCELED,
 } from '#shared/lyrics/import'
+import type { ForeignFiles } from '../../foreign/foreign-files'
 import type { DesktopHost, HostWindow, PageId, PathKind } from '../../host/host'
+import { anySignal } from '../../jobs/cancellation'
 import { errorCode } from '../../storage/files'
-import { findDrives } from '../../system/drives'
 import { t } from '../../text/localization'
 import { DEFAULT_LIMITS, type ImportLimits } from './limits'
-import { listFolder } from './listing'
-import { readFailure, validPath } from './paths'
-import { readLyrics } from './reading'
+import { pathKey, readFailure, validPath } from './paths'
 import { type LyricsImportSession, LyricsImportSessions } from './sessions'
 
 const STANDARD_FOLDERS = [
@@ -28,14 +28,16 @@ interface StandardFolder extends LyricsLocation {
   readonly kind: PathKind
 }
 
+/** A network folder that has gone gives way to the next one. */
+const FIRST_LISTING_MS = 3_000
+
 const READING = '正在读取歌词，请稍候'
 
 export interface LyricsImporterOptions {
   host: Pick<DesktopHost, 'info' | 'path' | 'dialogs'>
+  foreign: ForeignFiles
   limits?: Partial<ImportLimits>
   now?: () => number
-  /** The drives of Windows, each of which has a root of its own. */
-  drives?: () => Promise<string[]>
 }
 
 /**
@@ -46,15 +48,15 @@ export class LyricsImporter {
   readonly #host: LyricsImporterOptions['host']
   readonly #limits: ImportLimits
   readonly #sessions: LyricsImportSessions
-  readonly #drives: () => Promise<string[]>
+  readonly #foreign: ForeignFiles
   readonly #opening = new Set<PageId>()
   /** One read at a time, whoever asks. */
   #importing = false
   /** Where the next picker begins. */
   #lastFolder = ''
 
-  constructor({ host, limits, now, drives = findDrives }: LyricsImporterOptions) {
-    this.#drives = host.info.platform === 'win32' ? drives : async () => []
+  constructor({ host, foreign, limits, now }: LyricsImporterOptions) {
+    this.#foreign = foreign
     this.#host = host
     this.#limits = { ...DEFAULT_LIMITS, ...limits }
     this.#sessions = new LyricsImportSessions(now)
@@ -79,18 +81,26 @@ export class LyricsImporter {
     }
   }
 
-  async list(owner: PageId, token: unknown, folder: unknown): Promise<LyricsDirectoryListing> {
+  async list(
+    owner: PageId,
+    token: unknown,
+    folder: unknown,
+    limit?: AbortSignal,
+  ): Promise<LyricsDirectoryListing> {
     const session = this.#sessions.use(owner, token)
     if (session.busy) throw new Error(READING)
     session.busy = true
     try {
-      const listing = await listFolder(validPath(folder), this.#limits, () => session.canceled)
+      const wanted = { path: validPath(folder), limits: this.#limits }
+      const signal = anySignal(session.ending.signal, limit)
+      const listing = await this.#foreign.run('listLyrics', wanted, { signal })
       const shown = [listing.path, ...listing.items.map(({ path }) => path)]
       if (session.allowed.size + shown.length - 1 > this.#limits.visited) session.allowed.clear()
       for (const path of shown) session.allowed.add(this.#keyOf(path))
       this.#lastFolder = listing.path
       return listing
     } catch (error) {
+      if (session.ending.signal.aborted) throw new Error(PICKER_CANCELED, { cause: error })
       throw errorCode(error) === undefined ? error : new Error(readFailure(error), { cause: error })
     } finally {
       session.busy = false
@@ -108,14 +118,15 @@ export class LyricsImporter {
     if (!paths.every((path) => session.allowed.has(this.#keyOf(path)))) {
       throw new Error('所选文件不属于当前选择窗口，请重新选择')
     }
+    const { signal } = session.ending
     session.busy = true
     this.#importing = true
     try {
-      return await readLyrics(paths, {
-        limits: this.#limits,
-        isCanceled: () => session.canceled,
-        keyOf: this.#keyOf,
-      })
+      const { platform } = this.#host.info
+      return await this.#foreign.run('readLyrics', { paths, limits: this.#limits, platform }, { signal })
+    } catch (error) {
+      if (signal.aborted) return { canceled: true, entries: [], failures: [], failed: 0 }
+      throw error
     } finally {
       this.#importing = false
       session.busy = false
@@ -141,7 +152,7 @@ export class LyricsImporter {
     })
     const paths = chosen.map(validPath)
     const [first] = paths
-    if (first === undefined || session.canceled) {
+    if (first === undefined || session.ending.signal.aborted) {
       this.#sessions.end(window.page, session.token)
       return { mode: 'native', canceled: true, entries: [], failures: [], failed: 0 }
     }
@@ -151,11 +162,12 @@ export class LyricsImporter {
   }
 
   async #browse(owner: PageId, { token }: LyricsImportSession): Promise<LyricsImportBegin> {
-    const [standard, drives] = await Promise.all([this.#standardFolders(), this.#drives().catch(() => [])])
+    const [standard, drives] = await Promise.all([this.#standardFolders(), this.#otherDrives()])
     const downloads = standard.find(({ kind }) => kind === 'downloads')
     const folders = new Set([this.#lastFolder, downloads?.path, ...standard.map(({ path }) => path)])
     for (const folder of folders) {
-      const directory = folder && (await this.list(owner, token, folder).catch(() => null))
+      const limit = AbortSignal.timeout(FIRST_LISTING_MS)
+      const directory = folder && (await this.list(owner, token, folder, limit).catch(() => null))
       if (directory) return { mode: 'browse', token, locations: locationsOf(standard, drives), directory }
     }
     throw new Error('未找到可读取的文件夹，请检查系统权限')
@@ -172,9 +184,13 @@ export class LyricsImporter {
     return folders
   }
 
-  /** Windows finds a file by its name in any case of letters. */
-  readonly #keyOf = (path: string): string =>
-    this.#host.info.platform === 'win32' ? path.toLowerCase() : path
+  /** On Windows each drive has a root of its own. */
+  async #otherDrives(): Promise<string[]> {
+    if (this.#host.info.platform !== 'win32') return []
+    return this.#foreign.run('findDrives', undefined, { once: true }).catch(() => [])
+  }
+
+  readonly #keyOf = (path: string): string => pathKey(path, this.#host.info.platform)
 }
 
 function locationsOf(folders: readonly StandardFolder[], drives: readonly string[]): LyricsLocation[] {

@@ -1,22 +1,23 @@
 import { lstat, opendir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { type LyricsDirectoryListing, type LyricsItem, PICKER_CANCELED } from '#shared/lyrics/import'
+import type { LyricsDirectoryListing, LyricsItem } from '#shared/lyrics/import'
 import { cueNameCollator } from '#shared/text/collator'
 import type { ImportLimits } from './limits'
 import { isLrcName } from './paths'
 
 /** The folders and lyrics files of a folder, folders first. Links and hidden entries are left out. */
-export async function listFolder(
-  path: string,
-  { visited, visible }: ImportLimits,
-  isCanceled: () => boolean,
-): Promise<LyricsDirectoryListing> {
+export async function listLyrics({
+  path,
+  limits: { visited, visible },
+}: {
+  path: string
+  limits: ImportLimits
+}): Promise<LyricsDirectoryListing> {
   if (!(await lstat(path)).isDirectory()) throw new Error('请选择普通文件夹，不支持快捷方式或符号链接')
   const items: LyricsItem[] = []
   let seen = 0
   let truncated = false
   for await (const entry of await opendir(path)) {
-    if (isCanceled()) throw new Error(PICKER_CANCELED)
     seen += 1
     const kind = entry.isDirectory() ? 'directory' : entry.isFile() && isLrcName(entry.name) ? 'file' : null
     const isItem = kind !== null && !entry.name.startsWith('.')

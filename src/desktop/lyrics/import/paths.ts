@@ -25,3 +25,7 @@ export function readFailure(error: unknown): string {
   if (code !== undefined) return TEXTS[code] ?? '无法读取，请检查文件'
   return (error instanceof Error && error.message) || '无法读取'
 }
+
+/** Equal for paths that mean the same entry: Windows finds a file by its name in any case of letters. */
+export const pathKey = (path: string, platform: NodeJS.Platform): string =>
+  platform === 'win32' ? path.toLowerCase() : path

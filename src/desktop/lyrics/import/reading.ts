@@ -12,17 +12,16 @@ import { type LyricsDocument, MAX_LRC_BYTES } from '#shared/lyrics/records'
 import { t } from '../../text/localization'
 import { decodeLrc } from './decode-lrc'
 import type { ImportLimits } from './limits'
-import { isLrcName, readFailure } from './paths'
+import { isLrcName, pathKey, readFailure } from './paths'
 import { readSeenFile } from './read-file'
 
 /** Ends the whole read; what was accepted before stays. */
 class Stop extends Error {}
 
 interface ReadingOptions {
+  paths: readonly string[]
   limits: ImportLimits
-  isCanceled: () => boolean
-  /** Equal for paths that mean the same entry. */
-  keyOf: (path: string) => string
+  platform: NodeJS.Platform
 }
 
 /** One read of chosen files and folders, one file after the other. */
@@ -42,16 +41,14 @@ class Reading {
     this.#options = options
   }
 
-  async run(paths: readonly string[]): Promise<LyricsImportResult> {
+  async run(): Promise<LyricsImportResult> {
     let stopped: LyricsImportFailure | undefined
     try {
-      for (const path of paths) await this.#visit(path, 0)
+      for (const path of this.#options.paths) await this.#visit(path, 0)
     } catch (error) {
       if (!(error instanceof Stop)) throw error
       stopped = { name: t('本次导入'), message: error.message }
     }
-    if (this.#options.isCanceled()) return { canceled: true, entries: [], failures: [], failed: 0 }
-
     const failures = stopped ? [stopped, ...this.#failures] : [...this.#failures]
     const unnamed = this.#failed - this.#failures.length
     if (unnamed > 0) failures.push({ message: `另有 ${unnamed} 项未导入，请检查歌词文件` })
@@ -63,7 +60,6 @@ class Reading {
 
   /** Counts one more entry of a folder, or one that was chosen. */
   #look(): void {
-    if (this.#options.isCanceled()) throw new Stop()
     this.#looked += 1
     if (this.#looked > this.#options.limits.visited) {
       throw new Stop('文件夹内容过多，请选择更具体的歌词文件夹分批导入')
@@ -71,7 +67,7 @@ class Reading {
   }
 
   async #visit(path: string, level: number): Promise<void> {
-    const key = this.#options.keyOf(path)
+    const key = pathKey(path, this.#options.platform)
     if (this.#paths.has(key)) return
     this.#paths.add(key)
     this.#look()
@@ -125,5 +121,4 @@ class Reading {
 }
 
 /** The documents of all lyrics files among these paths and in the folders among them. */
-export const readLyrics = (paths: readonly string[], options: ReadingOptions): Promise<LyricsImportResult> =>
-  new Reading(options).run(paths)
+export const readLyrics = (options: ReadingOptions): Promise<LyricsImportResult> => new Reading(options).run()

@@ -12,8 +12,8 @@ export interface LyricsImportSession {
   readonly allowed: Set<string>
   /** A listing or a read is under way. */
   busy: boolean
-  /** Work that is under way notices it at its next step. */
-  canceled: boolean
+  /** Ends the work that is under way. */
+  readonly ending: AbortController
   /** When it was last used. */
   touched: number
 }
@@ -39,7 +39,7 @@ export class LyricsImportSessions {
       token: randomUUID(),
       allowed: new Set(),
       busy: false,
-      canceled: false,
+      ending: new AbortController(),
       touched: this.#now(),
     }
     this.#sessions.set(owner, session)
@@ -60,7 +60,7 @@ export class LyricsImportSessions {
   end(owner: PageId, token?: unknown): void {
     const session = this.#sessions.get(owner)
     if (!session || (token !== undefined && token !== session.token)) return
-    session.canceled = true
+    session.ending.abort()
     this.#sessions.delete(owner)
   }
 

@@ -1,7 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { stat } from 'node:fs/promises'
 import type { AudioImportResult } from '#shared/media/records'
-import { abortable } from '../../jobs/cancellation'
 import { audioError } from '../../jobs/errors'
 import type { Discovery } from './discovery'
 import type { ReportProgress } from './progress'
@@ -89,7 +87,7 @@ export class AudioImportBatches {
   async #next(plan: Plan, report: ReportProgress, options: BatchOptions): Promise<AudioImportResult> {
     const { batchIndex, processed, discovery } = plan
     const { paths, errors } = discovery
-    const batch = await this.#cut(paths, processed, batchIndex === 0 ? FIRST : LATER, options.signal)
+    const batch = cut(discovery, processed, batchIndex === 0 ? FIRST : LATER)
     const result = await this.#work.importBatch(batch, report, options)
     plan.processed = processed + batch.length
     return {
@@ -104,20 +102,16 @@ export class AudioImportBatches {
       },
     }
   }
+}
 
-  /** The next files up to either limit, and always one. */
-  async #cut(paths: string[], from: number, limit: BatchLimit, signal?: AbortSignal): Promise<string[]> {
-    let bytes = 0
-    let to = from
-    while (to < paths.length && to - from < limit.files) {
-      const status = await abortable(
-        stat(paths[to] as string).catch(() => null),
-        signal,
-      )
-      bytes += status?.size ?? 0
-      if (to > from && bytes > limit.bytes) break
-      to += 1
-    }
-    return paths.slice(from, to)
+/** The next files up to either limit, and always one. */
+function cut({ paths, sizes }: Discovery, from: number, limit: BatchLimit): string[] {
+  let bytes = 0
+  let to = from
+  while (to < paths.length && to - from < limit.files) {
+    bytes += sizes[to] ?? 0
+    if (to > from && bytes > limit.bytes) break
+    to += 1
   }
+  return paths.slice(from, to)
 }

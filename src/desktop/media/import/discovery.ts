@@ -4,7 +4,6 @@ import { basename, extname, isAbsolute, join } from 'node:path'
 import { INPUT_EXTENSIONS, MAX_IMPORT_COUNT } from '#shared/media/formats'
 import type { AudioImportError } from '#shared/media/records'
 import { cueNameCollator } from '#shared/text/collator'
-import { abortable, throwIfAborted } from '../../jobs/cancellation'
 import type { Log } from '../../storage/state-storage'
 import { t } from '../../text/localization'
 
@@ -13,6 +12,8 @@ const MAX_DEPTH = 32
 export interface Discovery {
   /** Real paths of files that can be imported. */
   paths: string[]
+  /** The bytes of each. */
+  sizes: number[]
   errors: AudioImportError[]
 }
 
@@ -22,14 +23,12 @@ const isImportable = (path: string) => INPUT_EXTENSIONS.has(extensionOf(path))
 /** Finds what can be imported below the chosen files and folders, at most 1000 files. */
 export async function collectAudioInputPaths(
   chosen: readonly unknown[],
-  context: { log: Log; signal?: AbortSignal },
+  { log }: { log: Log },
 ): Promise<Discovery> {
-  const { log, signal } = context
-  throwIfAborted(signal)
   const roots = [
     ...new Set(chosen.filter((item) => typeof item === 'string' && isAbsolute(item)) as string[]),
   ]
-  const paths = new Set<string>()
+  const sizes = new Map<string, number>()
   const visited = new Set<string>()
   const errors: AudioImportError[] = []
   let full = false
@@ -52,26 +51,25 @@ export async function collectAudioInputPaths(
     }
     const chosenItself = depth === 0
     try {
-      const path = await abortable(realpath(item), signal)
-      const status = await abortable(stat(path), signal)
+      const path = await realpath(item)
+      const status = await stat(path)
       if (status.isFile()) {
         if (!isImportable(path)) {
           return chosenItself
             ? report('unsupported_type', '不支持此格式，请导入音频或常见视频文件（如 MP4、MOV、MKV）')
             : false
         }
-        if (!paths.has(path) && paths.size >= MAX_IMPORT_COUNT) tooMany()
-        else paths.add(path)
+        if (!sizes.has(path) && sizes.size >= MAX_IMPORT_COUNT) tooMany()
+        else sizes.set(path, status.size)
         return true
       }
       if (!status.isDirectory()) return report('not_file', '选择内容不是文件或文件夹')
       if (depth > MAX_DEPTH || visited.has(path)) return false
       visited.add(path)
-      const entries = await abortable(readdir(path, { withFileTypes: true }), signal)
+      const entries = await readdir(path, { withFileTypes: true })
       const found = await visitAll(path, entries, depth + 1)
       return found || !chosenItself || report('empty_directory', '文件夹中没有可导入的音乐')
     } catch (error) {
-      throwIfAborted(signal)
       log(t('读取导入内容失败：{0}', [basename(item) || item]), error)
       return report('unreadable_path', '无法读取此文件或文件夹')
     }
@@ -95,5 +93,5 @@ export async function collectAudioInputPaths(
     await visit(root, 0)
   }
   if (roots.length > MAX_IMPORT_COUNT) tooMany()
-  return { paths: [...paths], errors }
+  return { paths: [...sizes.keys()], sizes: [...sizes.values()], errors }
 }

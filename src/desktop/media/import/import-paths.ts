@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { realpath, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { AUDIO_TYPES, VIDEO_EXTENSIONS } from '#shared/media/formats'
 import type {
@@ -8,16 +7,18 @@ import type {
   AudioImportStage,
   ImportedMedia,
 } from '#shared/media/records'
-import { abortable, isCanceled, throwIfAborted } from '../../jobs/cancellation'
+import { look } from '../../foreign/look'
+import { isCanceled, throwIfAborted } from '../../jobs/cancellation'
 import { untilToolGone } from '../../jobs/errors'
 import { queuedImportWork } from '../../jobs/queued-work'
 import { DISK_FULL, isDiskFull } from '../../storage/write-failure'
 import { t } from '../../text/localization'
 import type { MediaTools } from '../media-tools'
 import { importedMedia } from '../store/entries'
+import { type FileReading, OWN_FILES } from '../store/import-files'
 import type { MediaEntry } from '../store/records'
 import { takeIn } from '../store/take-in'
-import { collectAudioInputPaths, type Discovery, extensionOf } from './discovery'
+import { type Discovery, extensionOf } from './discovery'
 import type { ReportProgress } from './progress'
 import { noTrace, type Trace } from './timing-record'
 import { extractVideoAudio } from './video-sound'
@@ -28,7 +29,7 @@ export interface ImportOptions {
   /** Whether the timing log follows each file. */
   traced?: boolean
   /** What is to be imported, when that is known already. */
-  discovered?: Discovery
+  discovered?: Pick<Discovery, 'paths' | 'errors'>
   /** The files are work files of ours, to be moved into the store. */
   ours?: boolean
   /** Under which names they are known, in the order of their paths. */
@@ -41,7 +42,7 @@ export function discover(
   options: ImportOptions,
 ): Promise<Discovery> {
   const trace = options.traced ? traceOf(tools, 'discovering', options) : noTrace
-  const finding = collectAudioInputPaths(paths, { ...tools, signal: options.signal })
+  const finding = tools.foreign.run('findMusic', paths, { signal: options.signal })
   finding.then(() => trace.finish(), trace.finish)
   return finding
 }
@@ -68,7 +69,14 @@ export async function importAudioPaths(
   const total = paths.length
   const files: ImportedMedia[] = []
   const errors: AudioImportError[] = [...found]
+  const { foreign } = tools
+  const lookAt = (path: string) => (options.ours ? look(path) : foreign.run('look', path, { signal }))
   const staged = new Map<string, Partial<MediaEntry>>()
+
+  const foreignReading: FileReading = {
+    hash: (file, work) => foreign.run('hash', file, work),
+    copy: (request, work) => foreign.run('copy', request, work),
+  }
 
   async function importOne(path: string, done: number): Promise<void> {
     throwIfAborted(signal)
@@ -88,7 +96,8 @@ export async function importAudioPaths(
 
     enter('copying')
     try {
-      const source = await abortable(realpath(path), signal)
+      let status = await lookAt(path)
+      const source = status.path
       isVideo = VIDEO_EXTENSIONS.has(extensionOf(source))
       let audio = { path: source, name: given }
       if (isVideo) {
@@ -97,6 +106,7 @@ export async function importAudioPaths(
         const sound = await tools.slot.enqueue(
           () =>
             extractVideoAudio(source, {
+              foreign,
               ffmpegPath: tools.ffmpegPath,
               tempRoot: tools.folders.extraction,
               signal,
@@ -105,19 +115,21 @@ export async function importAudioPaths(
         )
         cleanup = sound.cleanup
         audio = { path: sound.path, name: sound.fileName }
+        status = await look(sound.path)
       }
       const extension = extensionOf(audio.name)
       const mimeType = AUDIO_TYPES[extension]
       if (!mimeType) return void fail('unsupported_type', '不支持此音频格式')
-      const status = await abortable(stat(audio.path), signal)
-      if (!status.isFile()) return void fail('not_file', '拖入内容不是文件')
+      if (!status.isFile) return void fail('not_file', '拖入内容不是文件')
 
       enter('hashing')
       const format = extension.slice(1).toUpperCase()
       trace.phase('hashing', { fileName: given, size: status.size, format })
-      const incoming = { ...audio, status, mimeType, ours: isVideo || options.ours === true }
+      const ours = isVideo || options.ours === true
+      const incoming = { ...audio, status, mimeType, ours }
       const { id, patch } = await takeIn(store, staged, incoming, {
         signal,
+        reading: ours ? OWN_FILES : foreignReading,
         onCopying: () => {
           enter('copying')
           trace.phase('copying', { fileName: given })

@@ -204,11 +204,11 @@ test('a canceled import keeps the files that were done', async () => {
 })
 
 test('batches are small at first, follow one another, and answer the same when asked twice', async () => {
-  const folder = await temporaryFolder()
-  const paths = Array.from({ length: 45 }, (_, at) => join(folder, `${at}.mp3`))
-  await touch(paths)
+  const paths = Array.from({ length: 45 }, (_, at) => `/${at}.mp3`)
+  // One is too large for the batch that would end with it.
+  const sizes = paths.map((_, at) => (at === 39 ? 600 * 2 ** 20 : 1))
   const batches = new AudioImportBatches({
-    discover: async () => ({ paths, errors: [{ code: 'too_many_files', message: '' }] }),
+    discover: async () => ({ paths, sizes, errors: [{ code: 'too_many_files', message: '' }] }),
     importBatch: async () => ({ canceled: false, files: [], errors: [] }),
   })
   const options = { importRequestId: 'session-1' }
@@ -219,12 +219,13 @@ test('batches are small at first, follow one another, and answer the same when a
     batch: { batchIndex: 0, total: 45, processed: 8, done: false },
   })
   const ask = (batchIndex: number) => batches.next({ planId, batchIndex }, () => {}, options)
-  expect(await ask(1)).toMatchObject({ errors: [], batch: { batchIndex: 1, processed: 40, done: false } })
+  expect(await ask(1)).toMatchObject({ errors: [], batch: { batchIndex: 1, processed: 39, done: false } })
   expect(await ask(1)).toBe(await ask(1))
   await expect(ask(3)).rejects.toThrow()
-  expect(await ask(2)).toMatchObject({ batch: { processed: 45, done: true } })
+  expect(await ask(2)).toMatchObject({ batch: { processed: 40, done: false } })
+  expect(await ask(3)).toMatchObject({ batch: { processed: 45, done: true } })
   batches.retire('session-1')
-  await expect(ask(2)).rejects.toMatchObject({ code: 'import_canceled' })
+  await expect(ask(3)).rejects.toMatchObject({ code: 'import_canceled' })
 })
 
 test('a session is over once its work is, and one that is not open blocks nothing', async () => {

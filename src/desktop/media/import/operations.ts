@@ -3,13 +3,12 @@ import type { AudioFailure, AudioImportResult, ImportRequestOptions } from '#sha
 import type { Operations } from '../../bridge/gate'
 import type { DesktopContext } from '../../context'
 import type { HostWindow, PageId } from '../../host/host'
-import { abortable, throwIfAborted } from '../../jobs/cancellation'
+import { abortable } from '../../jobs/cancellation'
 import { audioFailure, untilToolGone } from '../../jobs/errors'
 import { t } from '../../text/localization'
 import type { MediaLibrary } from '../media-library'
 import { queueMediaImport } from './import-paths'
 import { createAudioImportReporter } from './progress'
-import { inspectAudioImportRoots } from './roots'
 
 type Context = Pick<DesktopContext, 'host' | 'emit' | 'media' | 'importLocations' | 'restartGate'>
 
@@ -92,8 +91,7 @@ export function importOperations(context: Context): Operations {
     'ombrixDesktop.inspectAudioImportPaths': ({ page }, handles, { importRequestId } = {}) =>
       inSession(media, importRequestId, async (signal) => {
         const dropped = grants.take(page, handles, 'audio', importRequestId)
-        const roots = await inspectAudioImportRoots(dropped, signal)
-        throwIfAborted(signal)
+        const roots = await tools.foreign.run('inspectRoots', dropped, { signal })
         if (roots.length === 0) return []
         const paths = roots.map(({ path }) => path)
         const fresh = grants.issue(page, paths, importRequestId)

@@ -1,7 +1,9 @@
-import { realpath, rm, stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, extname, isAbsolute, join } from 'node:path'
 import { VIDEO_DEMUXERS } from '#shared/media/formats'
+import type { ForeignFiles } from '../../foreign/foreign-files'
+import type { Seen } from '../../foreign/look'
 import { abortable, isCanceled, throwIfAborted } from '../../jobs/cancellation'
 import { audioError, MediaError } from '../../jobs/errors'
 import { type OutputRoom, outputRoom, toldNoRoom } from '../../jobs/output-room'
@@ -10,12 +12,13 @@ import { startAudioProcess, type ToolOptions } from '../../jobs/tool-process'
 import { cleanupAudioOutput, makeJobFolder, protectAudioOutput, type WorkFile } from '../../jobs/work-folders'
 import { errorCode } from '../../storage/files'
 import { DISK_FULL } from '../../storage/write-failure'
-import { damaged, LENGTH_TOLERANCE_SECONDS, requireWholeLength } from '../checks/declared-length'
+import { damaged, LENGTH_TOLERANCE_SECONDS } from '../checks/declared-length'
 
 const MAX_LOG_BYTES = 64 * 1024
 const DEFAULT_TIMEOUT_MS = 30 * 60_000
 const PROBE_TIMEOUT_MS = 60_000
 export interface VideoSoundOptions {
+  foreign: ForeignFiles
   ffmpegPath: string
   tempRoot?: string
   signal?: AbortSignal
@@ -168,7 +171,7 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
   const demuxer = VIDEO_DEMUXERS[extension.toLowerCase()]
   if (!demuxer) throw audioError('不支持此视频格式', 'unsupported_type')
 
-  const video = await realVideo(source, signal)
+  const { path: video, size } = await lookAtVideo(source, options)
   const folder = await makeJobFolder(options.tempRoot ?? tmpdir(), 'ombrix-audio-')
   const path = join(folder, 'audio.m4a')
   const cleanup = () => rm(folder, { recursive: true, force: true })
@@ -201,8 +204,10 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
     const sound = await probeFirstAudio(path, 'mov', probing)
     if (sound.codec !== 'aac') throw audioError('提取后的音频编码不受播放器支持', 'unsupported_audio')
     // Of a WMV file without its end the tool tells no length.
-    if (seconds === 0) await requireWholeLength(video, (await stat(video)).size, sound.seconds, signal)
-    else if (seconds - sound.seconds > LENGTH_TOLERANCE_SECONDS) await requireEnd(video, demuxer, probing)
+    if (seconds === 0) {
+      const whole = { path: video, size, seconds: sound.seconds }
+      await options.foreign.run('requireWholeLength', whole, { signal })
+    } else if (seconds - sound.seconds > LENGTH_TOLERANCE_SECONDS) await requireEnd(video, demuxer, probing)
     return { path, fileName: `${basename(source, extension)}.m4a`, cleanup }
   } catch (error) {
     await cleanupAudioOutput(cleanup, error)
@@ -210,10 +215,10 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
   }
 }
 
-async function realVideo(source: string, signal?: AbortSignal): Promise<string> {
+async function lookAtVideo(source: string, { foreign, signal }: VideoSoundOptions): Promise<Seen> {
   try {
-    const path = await abortable(realpath(source), signal)
-    if ((await abortable(stat(path), signal)).isFile()) return path
+    const video = await foreign.run('look', source, { signal })
+    if (video.isFile) return video
   } catch (error) {
     if (isCanceled(error)) throw error
     throw audioError('无法读取此视频文件', 'invalid_source', error)

@@ -1,5 +1,4 @@
 import { createHash, randomUUID } from 'node:crypto'
-import type { Stats } from 'node:fs'
 import { type FileHandle, open, readdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { abortable, throwIfAborted } from '../../jobs/cancellation'
@@ -72,25 +71,32 @@ export async function hashImportFile(path: string, work: FileWork = {}): Promise
   return hash.digest('hex')
 }
 
-const moved = (before: Stats, after: Stats) => before.size !== after.size || before.mtimeMs !== after.mtimeMs
+/** How large a file was, and when it was changed. */
+export interface FileState {
+  size: number
+  mtimeMs: number
+}
+
+export interface CopyRequest {
+  source: string
+  /** A new file. */
+  target: string
+  /** The source as it was seen before. */
+  seen: FileState
+}
 
 /**
- * Copies a file into `folder` and hashes it, in one read. A source that something still writes to is
- * refused, as its bytes would not fit any name.
+ * Copies a file and answers its identifier, in one read. A source that something still writes to is refused, as its
+ * bytes would not fit any name.
  */
-export async function receiveFile(
-  path: string,
-  folder: string,
-  status: Stats,
+export async function copyHashed(
+  { source: path, target: fresh, seen }: CopyRequest,
   work: FileWork = {},
-): Promise<ReceivedFile> {
-  await requireDiskSpace(folder, status.size)
-  const temporary = join(folder, `.import-${randomUUID()}.part`)
-  const discard = () => rm(temporary, { force: true })
+): Promise<string> {
   const source = await openToRead(path, work.signal)
   const hash = createHash('sha256')
   try {
-    const target = await open(temporary, 'wx', 0o600)
+    const target = await open(fresh, 'wx', 0o600)
     try {
       const take = async (bytes: Buffer) => {
         const writing = writeAll(target, bytes)
@@ -98,7 +104,8 @@ export async function receiveFile(
         await writing
       }
       const size = await readThrough(source, take, work)
-      if (size !== status.size || moved(status, await source.stat())) {
+      const after = await source.stat()
+      if (size !== seen.size || after.size !== seen.size || after.mtimeMs !== seen.mtimeMs) {
         throw audioError('检查期间素材发生变化，请重新导入', 'source_changed')
       }
       // The index that names the file outlives a power cut, and so must its bytes.
@@ -106,16 +113,37 @@ export async function receiveFile(
     } finally {
       await target.close()
     }
-  } catch (error) {
-    await discard().catch(() => {})
-    throw error
   } finally {
     await source.close()
   }
-  return {
-    id: hash.digest('hex'),
-    commit: (destination) => renameFresh(temporary, destination),
-    discard,
+  return hash.digest('hex')
+}
+
+/** Who reads the bytes: this process for files of our own, another one for all others. */
+export interface FileReading {
+  hash(path: string, work: FileWork): Promise<string>
+  copy(request: CopyRequest, work: FileWork): Promise<string>
+}
+
+export const OWN_FILES: FileReading = { hash: hashImportFile, copy: copyHashed }
+
+/** Copies a file into `folder` and hashes it. */
+export async function receiveFile(
+  source: string,
+  folder: string,
+  seen: FileState,
+  work: FileWork = {},
+  { copy }: FileReading = OWN_FILES,
+): Promise<ReceivedFile> {
+  await requireDiskSpace(folder, seen.size)
+  const target = join(folder, `.import-${randomUUID()}.part`)
+  const discard = () => rm(target, { force: true })
+  try {
+    const id = await copy({ source, target, seen }, work)
+    return { id, commit: (destination) => renameFresh(target, destination), discard }
+  } catch (error) {
+    await discard().catch(() => {})
+    throw error
   }
 }
 
@@ -132,10 +160,10 @@ async function writeAll(target: FileHandle, bytes: Buffer): Promise<void> {
 export async function copyImportFile(
   source: string,
   destination: string,
-  status: Stats,
+  seen: FileState,
   work: FileWork = {},
 ): Promise<void> {
-  const received = await receiveFile(source, dirname(destination), status, work)
+  const received = await receiveFile(source, dirname(destination), seen, work)
   await received.commit(destination)
 }
 

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { audioError } from '../../jobs/errors'
 import { sameFile } from '../file-identity'
-import { type FileWork, hashImportFile, moveImportFile, receiveFile } from './import-files'
+import { type FileReading, type FileWork, hashImportFile, moveImportFile, receiveFile } from './import-files'
 import type { EntryPatches, MediaStore } from './media-store'
 import type { MediaEntry } from './records'
 import { storedFileId } from './stored-names'
@@ -12,13 +12,14 @@ export interface IncomingFile {
   path: string
   /** The name under which it is imported; its extension becomes the stored file's. */
   name: string
-  status: Stats
+  status: Pick<Stats, 'size' | 'mtimeMs' | 'ino' | 'dev'>
   mimeType: string
   /** A work file of ours: it is moved, since nobody needs it where it is. */
   ours: boolean
 }
 
 export interface TakeInWork extends FileWork {
+  reading: FileReading
   onCopying?: () => void
 }
 
@@ -64,7 +65,7 @@ export async function takeIn(
   const isNew = ![...Object.values(store.files), ...staged.values()].some(
     ({ size }) => size === file.status.size,
   )
-  const known = isNew && !file.ours ? null : await hashImportFile(file.path, work)
+  const known = isNew && !file.ours ? null : await work.reading.hash(file.path, work)
   if (known !== null) {
     const entry = entryOf(known)
     if (entry && (await isWhole(store, entry, work))) return result(known, false)
@@ -74,7 +75,7 @@ export async function takeIn(
       return result(known, true)
     }
   }
-  const received = await receiveFile(file.path, store.folder, file.status, work)
+  const received = await receiveFile(file.path, store.folder, file.status, work, work.reading)
   try {
     if (known !== null && received.id !== known) {
       throw audioError('检查期间素材发生变化，请重新导入', 'source_changed')
@@ -93,7 +94,11 @@ const isUntouched = ({ verification, importedAt }: MediaEntry, status: Stats): b
   verification !== undefined && sameFile(verification, status) && status.mtimeMs <= Date.parse(importedAt)
 
 /** The store's own file is brought in again, and its name can be believed without reading it. */
-async function isStoredFile(store: MediaStore, entry: MediaEntry, given: Stats): Promise<boolean> {
+async function isStoredFile(
+  store: MediaStore,
+  entry: MediaEntry,
+  given: IncomingFile['status'],
+): Promise<boolean> {
   const stored = await stat(store.pathOf(entry)).catch(() => null)
   return stored?.ino === given.ino && stored.dev === given.dev && isUntouched(entry, stored)
 }

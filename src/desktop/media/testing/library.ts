@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
+import { inThisProcess } from '../../foreign/testing'
 import { SerialQueue } from '../../storage/serial-queue'
 import { StateStorage } from '../../storage/state-storage'
 import { temporaryFolder } from '../../testing/folder'
@@ -27,6 +28,7 @@ export async function openLibrary({
   const logged: string[] = []
   const log = (message: string) => void logged.push(message)
   const library = new MediaLibrary({
+    foreign: inThisProcess,
     project: folder,
     user: join(folder, 'user'),
     storage: new StateStorage({ platform: process.platform, log }),

@@ -16,6 +16,7 @@ import { join } from 'node:path'
 import { gunzipSync, gzipSync } from 'node:zlib'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Project } from '#shared/show/records'
+import { inThisProcess } from '../../foreign/testing'
 import { temporaryFolder } from '../../testing/folder'
 import { type ArchiveFile, craftPackage, manifestFile, showOf, storedFile } from '../testing/packages'
 import { validateManifest } from './check-manifest'
@@ -35,7 +36,11 @@ beforeEach(async () => {
   const fail = (error: unknown) => {
     throw error
   }
-  options = { scratch: new ShowTempCleanup(join(folder, 'temp')), onCleanupError: fail }
+  options = {
+    foreign: inThisProcess,
+    scratch: new ShowTempCleanup(join(folder, 'temp')),
+    onCleanupError: fail,
+  }
 })
 const scratchFolders = () => readdir(join(folder, 'temp')).catch(() => [])
 

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { AudioTrack, Project } from '#shared/show/records'
 import { patched } from '#shared/values'
+import type { ForeignFiles } from '../../foreign/foreign-files'
 import { requireDiskSpace } from '../../system/disk-budget'
 import { t } from '../../text/localization'
 import { decodeContent } from '../content/decode'
@@ -12,9 +13,10 @@ import { BUNDLE_VERSION, type ShowPackageManifest, type ShowPackageMedia } from 
 import { type ArchiveEntry, scanTar } from './scan-tar'
 import type { ScratchFolder, ShowTempCleanup } from './scratch-folders'
 import { quietly, type ReportStep } from './step-progress'
-import { copyEntry, readManifest, unpack } from './unpack'
+import { copyEntry, readManifest } from './unpack'
 
 export interface ReadOptions {
+  readonly foreign: ForeignFiles
   readonly scratch: ShowTempCleanup
   /** Can lower the limit of the unpacked size, never raise it. */
   readonly maxUncompressedBytes?: number
@@ -68,7 +70,7 @@ export async function prepareShowPackage(path: string, options: ReadOptions): Pr
   const report = quietly(options.onProgress)
   try {
     report({ phase: 'unpacking' })
-    await unpack(path, archive, { folder: folder.directory, limit, signal })
+    await options.foreign.run('unpack', { path, archive, limit }, { signal })
     checkTransfer(signal)
     report({ phase: 'checking' })
     const entries = await scanTar(archive, signal)
@@ -77,6 +79,7 @@ export async function prepareShowPackage(path: string, options: ReadOptions): Pr
     return new Prepared(manifest, { archive, entries, folder, report: options.onProgress })
   } catch (error) {
     await folder.cleanup()
+    checkTransfer(signal)
     throw error
   }
 }

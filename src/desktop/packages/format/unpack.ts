@@ -1,5 +1,6 @@
 import { createReadStream, createWriteStream } from 'node:fs'
-import { type FileHandle, open, writeFile } from 'node:fs/promises'
+import { type FileHandle, open, stat, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
@@ -15,12 +16,18 @@ const GUNZIP_BYTES = 256 * 1024
 const PIECE_BYTES = 1024 * 1024
 const SMALLEST_ARCHIVE = 1024
 
+export interface UnpackRequest {
+  readonly path: string
+  /** A new file, which gets the unpacked bytes. */
+  readonly archive: string
+  readonly limit: number
+}
+
 /** Every byte is counted before it reaches the disk, so that a small file can't fill it. */
-export async function unpack(
-  path: string,
-  archive: string,
-  { folder, limit, signal }: { folder: string; limit: number; signal: AbortSignal | undefined },
-): Promise<void> {
+export async function unpack({ path, archive, limit }: UnpackRequest): Promise<void> {
+  // A pipe of this name would never end.
+  if (!(await stat(path)).isFile()) throw new Error(t('请选择有效的 .ombrix 演出包'))
+  const folder = dirname(archive)
   const budget = await diskBudget(folder)
   const full = () => Object.assign(new Error(t('磁盘可用空间不足，请释放空间后重试')), { code: 'ENOSPC' })
   if (budget < SMALLEST_ARCHIVE) throw full()
@@ -39,7 +46,6 @@ export async function unpack(
       createGunzip({ chunkSize: GUNZIP_BYTES }),
       count,
       createWriteStream(archive, { flags: 'wx', mode: 0o600, highWaterMark: PIECE_BYTES }),
-      { signal },
     )
   } catch (error) {
     if (errorCode(error)?.startsWith('Z_')) {

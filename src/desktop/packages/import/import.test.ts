@@ -7,6 +7,7 @@ import type { AudioTrack, Project } from '#shared/show/records'
 import { isPersistedState } from '#shared/show/saved/library-check'
 import { category, show, song } from '#shared/testing/cards'
 import type { DesktopContext } from '../../context'
+import { inThisProcess } from '../../foreign/testing'
 import { createFakeHost, type FakeHost, type FakeWindow } from '../../host/fake'
 import type { MediaLibrary } from '../../media/media-library'
 import { openLibrary } from '../../media/testing/library'
@@ -48,7 +49,7 @@ beforeEach(async () => {
   media = (await openLibrary()).library
   transfers = new TransferTasks()
   const context = {
-    ...{ host: fake.host, log() {}, media, mainWindow: window },
+    ...{ host: fake.host, log() {}, foreign: inThisProcess, media, mainWindow: window },
     settings: { get: async () => ({ enabled: true, rules: Array(localRules) }) },
     importLocations: { options: async () => ({}), remember: async () => {} },
   } as unknown as DesktopContext

@@ -25,7 +25,10 @@ import { bringIn, type ImportSource } from './bring-in'
 import { choosePackageProject } from './choose-show'
 import type { ShowPreviewStore } from './previews'
 
-type Context = Pick<DesktopContext, 'host' | 'log' | 'media' | 'settings' | 'importLocations' | 'mainWindow'>
+type Context = Pick<
+  DesktopContext,
+  'host' | 'log' | 'foreign' | 'media' | 'settings' | 'importLocations' | 'mainWindow'
+>
 
 interface Parts {
   readonly transfers: TransferTasks
@@ -42,7 +45,7 @@ interface Work {
 
 /** What the page asks in order to read a show package. */
 export function importOperations(context: Context, { transfers, previews, scratch }: Parts): Operations {
-  const { host, log, media, settings, importLocations } = context
+  const { host, log, foreign, media, settings, importLocations } = context
   const onCleanupError = (error: unknown) => log(t('清理演出包临时文件失败，稍后重试'), error)
   const reading = new Set<PageId>()
 
@@ -76,7 +79,10 @@ export function importOperations(context: Context, { transfers, previews, scratc
     if (!path) return { canceled: true } as const
     void importLocations.remember('show', path)
     const { signal } = task
-    const prepared = await prepareShowPackage(path, { scratch, signal, onProgress: report, onCleanupError })
+    const prepared = await prepareShowPackage(path, {
+      ...{ foreign, scratch, signal, onCleanupError },
+      onProgress: report,
+    })
     try {
       const { projects, manifest } = prepared
       const sections = describeSettings({ projects, settings: manifest.settings })
@@ -143,6 +149,7 @@ export function importOperations(context: Context, { transfers, previews, scratc
       return index === null ? [] : [index]
     }
     const extracted = await importShowPackage(path, {
+      foreign,
       scratch,
       signal: work.task.signal,
       onProgress: work.report,
