@@ -4,6 +4,7 @@ import { lstat, readdir } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { isRecord } from '#shared/values'
 import { isMissing } from '../storage/files'
+import { refusedOf } from '../storage/refused-versions'
 import type { StateStorage } from '../storage/state-storage'
 import { t } from '../text/localization'
 
@@ -20,15 +21,13 @@ const FILES = new Set([
   'online-lyrics-history-v1.json',
 ])
 const SETTINGS = /^pro-settings-[A-Za-z0-9_-]+\.json$/
-/** Versions of the library that were opened by nobody and are kept beside it. */
-const REFUSED = /^state\.refused-/
 /** Made again from the media when it is wanted; it never moves, and goes with the old copy. */
 export const CACHE_FOLDERS = ['loop-sounds']
 
 /** What of the data folder belongs to the project; nothing else moves, and nothing else is ever removed. */
 export function isOwned(name: string): boolean {
-  const file = name.endsWith('.backup') ? name.slice(0, -'.backup'.length) : name
-  return FOLDERS.has(name) || FILES.has(file) || SETTINGS.test(file) || REFUSED.test(name)
+  const file = refusedOf(name) ?? (name.endsWith('.backup') ? name.slice(0, -'.backup'.length) : name)
+  return FOLDERS.has(name) || FILES.has(file) || SETTINGS.test(file)
 }
 
 /** One file of the project, by its path below the store. */

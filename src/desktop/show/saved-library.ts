@@ -1,10 +1,11 @@
+import { stat } from 'node:fs/promises'
 import type { LoadedState, SavedState } from '#shared/show/bridge'
 import type { PersistedState } from '#shared/show/records'
 import { isLoadablePersistedState, isPersistedStateDocument } from '#shared/show/saved/library-check'
+import { isMissing } from '../storage/files'
 import { SerialQueue } from '../storage/serial-queue'
 import type { Log, StateStorage } from '../storage/state-storage'
 import { t } from '../text/localization'
-import { keepRefusedVersion, versionOf } from './refused-versions'
 import { createMediaIdReader } from './saved-media-ids'
 
 const STATE_VERSION = 1
@@ -77,7 +78,7 @@ export class SavedLibrary {
       if (this.#file === 'unusable') throw unusable()
       const { file, storage } = this.#options
       const present = await versionOf(file)
-      if (present !== null && present !== this.#own) await keepRefusedVersion(storage, file)
+      if (present !== null && present !== this.#own) await storage.keepRefused(file)
       await storage.atomicWriteSerializedJson(file, text)
       this.#own = await versionOf(file).catch(() => null)
     })
@@ -97,7 +98,7 @@ export class SavedLibrary {
   async #read() {
     const { file, storage, log, keepMusic } = this.#options
     const version = await versionOf(file)
-    const stored = await storage.readJson(file, isPersistedStateDocument, { patient: true })
+    const stored = await storage.readJson(file, isPersistedStateDocument)
     if (stored.state === 'unusable') {
       this.#file = 'unusable'
       for (const { path, cause } of stored.copies) log(`${t('项目数据读取失败')}：${path}`, cause)
@@ -108,6 +109,17 @@ export class SavedLibrary {
     this.#own = isNewest ? version : null
     this.#file = 'usable'
     return stored
+  }
+}
+
+/** Tells one version of a file from the next; null without a file. */
+async function versionOf(file: string): Promise<string | null> {
+  try {
+    const { size, mtimeMs } = await stat(file)
+    return `${size} ${mtimeMs}`
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
   }
 }
 

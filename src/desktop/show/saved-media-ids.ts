@@ -1,6 +1,6 @@
 import { type Files, isMissing, nodeFiles } from '../storage/files'
+import { refusedVersions } from '../storage/refused-versions'
 import { backupOf } from '../storage/state-storage'
-import { refusedVersions } from './refused-versions'
 
 /**
  * Finds the media that a library file, its backup and its refused versions name in their raw text; remembers it

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { temporaryFolder } from '../testing/folder'
 import { type Files, nodeFiles } from './files'
+import { refusedVersions } from './refused-versions'
 import { StateStorage } from './state-storage'
 
 let folder: string
@@ -97,7 +98,7 @@ describe('a damaged file', () => {
   test.each([
     ['cut off', '{"save":'],
     ['of another form', '{"save":"two"}'],
-  ])('%s gives way to its backup, and never becomes the backup', async (_, damaged) => {
+  ])('%s gives way to its backup, is kept, and never becomes the backup', async (_, damaged) => {
     await writeFile(`${file}.backup`, '{"save":1}')
     await writeFile(file, damaged)
     const storage = open()
@@ -110,6 +111,22 @@ describe('a damaged file', () => {
     expect(await readFile(`${file}.backup`, 'utf8')).toBe('{"save":1}')
     await storage.atomicWriteJson(file, { save: 3 })
     expect(await readFile(`${file}.backup`, 'utf8')).toBe('{"save":2}')
+    const [kept, ...others] = await refusedVersions(file)
+    expect([await readFile(kept!, 'utf8'), others]).toEqual([damaged, []])
+  })
+
+  test('that only can’t be read for a while outlives the next write as well', async () => {
+    await open().atomicWriteJson(file, { save: 1 })
+    await open().atomicWriteJson(file, { save: 2 })
+    const locked = open(
+      watched(async (name) => {
+        if (name === 'readFile') throw failure('EACCES')
+      }),
+    )
+    expect(await locked.loadJson(file, null, isSaved)).toBeNull()
+    await locked.atomicWriteJson(file, { save: 3 })
+    expect(await readFile((await refusedVersions(file))[0]!, 'utf8')).toBe('{"save":2}')
+    expect(await readFile(`${file}.backup`, 'utf8')).toBe('{"save":1}')
   })
 
   test('that was never read is no backup either', async () => {

@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { t } from '../text/localization'
 import { type Files, isMissing, nodeFiles, type Patiently, patientlyOn } from './files'
+import { dropOldRefused, refusedName } from './refused-versions'
 import { type FileText, replaceFile, secondName } from './replace-file'
 import { removeLeftOvers, temporaryName } from './temporaries'
 import { writeFailure } from './write-failure'
@@ -31,15 +32,11 @@ export interface StateStorageOptions {
 export interface ReadOptions {
   /** False leaves the backup alone. */
   backup?: boolean
-  /** A copy that can't be read is tried again for a while. */
-  patient?: boolean
-  /**
-   * Patient, and then nothing older takes the place of that copy: the next write would put it over the newest
-   * version.
-   */
+  /** Nothing older takes the place of a copy that can't be read. */
   insist?: boolean
 }
 
+/** A copy that can't be read is tried again for a while. */
 const READ_PAUSES = [50, 150, 300, 500]
 
 export const backupOf = (file: string): string => `${file}.backup`
@@ -70,13 +67,13 @@ export class StateStorage {
   async readJson<T>(
     file: string,
     accepts: (value: unknown) => value is T,
-    { backup = true, insist = false, patient = insist }: ReadOptions = {},
+    { backup = true, insist = false }: ReadOptions = {},
   ): Promise<StoredJson<T>> {
     await this.#cleanOnce(file)
     const version = this.#version(file)
     const copies: UnusableCopy[] = []
     for (const path of backup ? [file, backupOf(file)] : [file]) {
-      const copy = await this.#readCopy(path, accepts, patient ? READ_PAUSES : [])
+      const copy = await this.#readCopy(path, accepts, READ_PAUSES)
       if (path === file) {
         version.known = true
         if (copy !== null && 'reason' in copy) version.refused = true
@@ -120,10 +117,12 @@ export class StateStorage {
     await this.atomicWriteSerializedJson(file, text)
   }
 
-  /** Replaces the file and keeps its last good version as the backup. */
+  /** Replaces the file and keeps its last good version as the backup. One that was not opened is kept beside both. */
   async atomicWriteSerializedJson(file: string, text: FileText): Promise<void> {
     await this.#cleanOnce(file)
-    await this.#replace(file, text, (await this.#isGood(file)) ? backupOf(file) : undefined)
+    const isGood = await this.#isGood(file)
+    if (!isGood) await this.keepRefused(file)
+    await this.#replace(file, text, isGood ? backupOf(file) : undefined)
     this.#versions.set(resolve(file), { known: true, refused: false })
   }
 
@@ -139,13 +138,14 @@ export class StateStorage {
     await this.#replace(backupOf(file), text)
   }
 
-  /** Gives the version that a file has now a name of its own, under which it outlives the next write. */
-  async keepVersion(file: string, as: string): Promise<void> {
+  /** Keeps what the file holds now beside it, under the time of its last change, so that it outlives the next write. */
+  async keepRefused(file: string): Promise<void> {
     const second = temporaryName(file)
     try {
-      if (await secondName(this.#files, file, second)) {
-        await this.#patiently(() => this.#files.rename(second, as))
-      }
+      if (!(await secondName(this.#files, file, second))) return
+      const kept = refusedName(file, (await this.#files.stat(file)).mtime)
+      await this.#patiently(() => this.#files.rename(second, kept))
+      await dropOldRefused(file, kept, this.#files)
     } catch (error) {
       throw writeFailure(error)
     } finally {

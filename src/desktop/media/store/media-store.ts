@@ -61,7 +61,7 @@ export class MediaStore {
    * Answers the identifiers of this music.
    */
   async load(): Promise<string[]> {
-    const stored = await this.#storage.readJson(this.indexFile, isMediaIndex, { patient: true })
+    const stored = await this.#storage.readJson(this.indexFile, isMediaIndex)
     await mkdir(this.folder, { recursive: true, mode: 0o700 })
     const known = stored.state === 'valid' ? usableEntries(stored.value.files) : {}
     const others = await entriesFromNames(this.folder, known)
