@@ -73,6 +73,28 @@ it('what is turned by hand is in force at once, and the window closes only when 
   expect([closed, settings.state.get().saving]).toEqual([true, false])
 })
 
+it('nothing is written over what can’t be read, unless the operator was told to choose anew', async () => {
+  const written: unknown[] = []
+  const desktop = createTestDesktop(testLibrary([testShow([])]), {
+    'ombrixProSettings.get': async () => Promise.reject(new Error('locked')),
+    'ombrixProSettings.set': async (_key, value) => {
+      written.push(value)
+      return { ok: true }
+    },
+  })
+  const player = await go({ desktop: desktop.bridge })
+  written.length = 0
+  for (const options of [{}, { saveBehind: player.endings }, { replacesUnread: true as const }]) {
+    const settings = createSettings(player, { ...OPTIONS, ...options })
+    await player.advance(0.1)
+    expect(settings.state.get().error).toBe('not read')
+    const changing = settings.change(device('phones'))
+    await player.advance(1)
+    expect([await changing, settings.state.get().value]).toEqual([true, device('phones')])
+  }
+  expect(written).toEqual([device('phones')])
+})
+
 it('an ordinary browser keeps it, or says why it can’t', async () => {
   const player = await go()
   const start = async (options = {}) => {

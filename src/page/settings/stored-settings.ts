@@ -34,6 +34,11 @@ interface SettingsOptions<Key extends keyof StoredSettings> {
    * the newest value is saved behind it, and the window waits for that before it closes.
    */
   saveBehind?: Player['endings']
+  /**
+   * What can't be read now may be whole at the next start, so nothing is written over it: until then a change is only
+   * in force. True for a choice that the operator was told to make anew.
+   */
+  replacesUnread?: true
 }
 
 type Host = Pick<PlayerHost, 'env' | 'desktop'>
@@ -70,7 +75,7 @@ export function createSettings<Key extends keyof StoredSettings>(
   options: SettingsOptions<Key>,
 ): Settings<StoredSettings[Key]> {
   type Value = StoredSettings[Key]
-  const { normalise, texts, saveBehind } = options
+  const { normalise, texts, saveBehind, replacesUnread = false } = options
   const place = placeOf(host, options)
   const state = observable<SettingsState<Value>>({
     value: normalise(undefined),
@@ -81,12 +86,14 @@ export function createSettings<Key extends keyof StoredSettings>(
   })
   const set = (patch: Partial<SettingsState<Value>>) => state.set({ ...state.get(), ...patch })
   let disposed = false
+  let mayWrite = true
 
   async function load(): Promise<void> {
     try {
       const value = normalise(await place.read())
       if (!disposed) set({ value, loaded: true, known: true })
     } catch {
+      mayWrite = replacesUnread
       if (!disposed) set({ loaded: true, error: texts.notRead })
     }
   }
@@ -133,6 +140,10 @@ export function createSettings<Key extends keyof StoredSettings>(
         return false
       }
       const value = normalise(given)
+      if (!mayWrite) {
+        set({ value })
+        return true
+      }
       if (!behind) return saveFirst(value)
       set({ value, saving: true, error: '' })
       behind.enqueue(value)

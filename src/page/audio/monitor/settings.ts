@@ -13,5 +13,6 @@ export const createMonitorSettings = (host: PlayerHost): MonitorSettingsService 
       notRead: '监听设置读取失败，请重新选择监听设备',
       notSaved: '监听设置保存失败，请重新设置',
     },
+    replacesUnread: true,
     browser: { refusal: '请在专业版桌面客户端设置监听输出' },
   })
