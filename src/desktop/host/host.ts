@@ -330,6 +330,8 @@ export interface MessageBox {
   focused?: number
   /** Index answered when the box is closed; default the last button. */
   cancel?: number
+  /** Takes the box away, which counts as closing it. */
+  signal?: AbortSignal
 }
 
 export interface ProgressBox {

@@ -66,7 +66,10 @@ test('what is refused changes no file', async () => {
   }
   expect((await running.loadState()).data).toEqual(library('one'))
   expect(await readdir(folder)).toEqual(['state.json'])
+  const another = library('two').projects as never
+  await running.requireRoom(another)
   await running.saveState(full)
+  await expect(running.requireRoom(another)).rejects.toThrow('将超过保存上限')
 })
 
 describe('a newest version that can not be opened', () => {

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import type { LoadedState, SavedState } from '#shared/show/bridge'
-import type { PersistedState } from '#shared/show/records'
+import type { PersistedState, Project } from '#shared/show/records'
 import { isLoadablePersistedState, isPersistedStateDocument } from '#shared/show/saved/library-check'
 import { isMissing } from '../storage/files'
 import { SerialQueue } from '../storage/serial-queue'
@@ -46,6 +46,13 @@ export class SavedLibrary {
   /** A load has succeeded in this run, be it that there was nothing to load. */
   get loaded(): boolean {
     return this.#loaded
+  }
+
+  /** Refuses shows with which the library could not be saved any more. */
+  async requireRoom(shows: readonly Project[]): Promise<void> {
+    const saved = await stat(this.#options.file).catch(() => null)
+    if ((saved?.size ?? 0) + Buffer.byteLength(JSON.stringify(shows)) <= MAX_STATE_BYTES) return
+    throw new Error(t('导入后播放器数据将超过保存上限，请先删除不再需要的演出'))
   }
 
   readonly loadState = async (): Promise<LoadedState> => {

@@ -27,18 +27,18 @@ export async function chooseTarget(
       () => false,
       () => true,
     )
-    if (isFree || signal.aborted || (await mayReplace(dialogs, parent, target))) return target
+    if (isFree || signal.aborted || (await mayReplace(dialogs, { parent, signal }, target))) return target
     proposal = target
   }
 }
 
 async function mayReplace(
   dialogs: DesktopHost['dialogs'],
-  parent: HostWindow,
+  around: { parent: HostWindow; signal: AbortSignal },
   path: string,
 ): Promise<boolean> {
   const pressed = await dialogs.message({
-    parent,
+    ...around,
     kind: 'question',
     title: t('替换演出包'),
     message: t('“{0}”已存在，要替换它吗？', [basename(path)]),

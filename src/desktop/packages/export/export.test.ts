@@ -165,3 +165,17 @@ test('a completed name that is taken is asked about; “no” leads back to the 
   expect(await choose()).toBe(target.replace('ombrix', 'OMBRIX'))
   expect(await choose()).toBe(null)
 })
+
+test('the question whether to replace a file goes with a cancelled export', async () => {
+  const fake = createFakeHost()
+  const parent = fake.open({ title: '', width: 1, height: 1, minWidth: 1, minHeight: 1, background: '' })
+  const canceling = new AbortController()
+  const { signal } = canceling
+  fake.host.dialogs.message = (box) =>
+    new Promise((resolve) => {
+      box.signal?.addEventListener('abort', () => resolve(box.cancel!))
+      canceling.abort()
+    })
+  fake.choices.push(target.replace('.ombrix', ''))
+  expect(await chooseTarget(fake.host.dialogs, { parent, fileName: 'a.ombrix', signal })).toBe(null)
+})

@@ -21,6 +21,11 @@ type Rule = readonly [message: string, accepts: (card: Values, around: Surroundi
 
 const isName = (value: unknown) => isText(value) && value !== ''
 
+/** In characters. A longer one stops the window wherever it is shown. */
+const MAX_NAME = 1000
+const TOO_LONG = '演出中有名称超过 1000 个字符，请缩短后重试'
+const fits = (value: unknown) => !isText(value) || value.length <= MAX_NAME
+
 /** A field that may be missing, and otherwise holds what it should. */
 const optional = (field: string, accepts: (value: unknown) => boolean) => (card: Values) =>
   card[field] === undefined || accepts(card[field])
@@ -42,6 +47,7 @@ function claim(taken: Set<unknown>, id: unknown): boolean {
 /** The order counts: the first rule that a card breaks is the one that is told. */
 const EVERY_CARD: readonly Rule[] = [
   ['演出包中的曲目设置无效', ({ id }) => isName(id)],
+  [TOO_LONG, ({ title, note, fileName, programName }) => [title, note, fileName, programName].every(fits)],
   ['演出包中的卡片类型无效', optional('kind', oneOf(['audio', 'note', 'program']))],
   ['演出包中的卡片颜色无效', optional('cardColor', isCardColor)],
   ['演出包中的提示内容或文字样式无效', validNoteContent],
@@ -132,6 +138,7 @@ export function checkShows(
     const isWhole =
       isRecord(show) && isText(show.name) && Array.isArray(show.tracks) && Array.isArray(show.categories)
     require(isWhole, '演出包中的项目设置不完整')
+    require(fits(show.name), TOO_LONG)
     const hasId = isName(show.id)
     require(hasId || !needIds, '演出包中的项目标识无效')
     require(!hasId || claim(ids, show.id), '演出包包含重复的演出项目')
@@ -140,6 +147,7 @@ export function checkShows(
     for (const category of show.categories as unknown[]) {
       const isSound = isRecord(category) && isName(category.id) && isText(category.name)
       require(isSound, '演出包中的分类设置无效')
+      require(fits(category.name), TOO_LONG)
       require(claim(categories, category.id), '演出包包含重复的音乐分类')
       require(optional('isStandby', isFlag)(category), '演出包中的候场分类设置无效')
       if (category.isStandby) rooms.add(category.id)

@@ -25,6 +25,7 @@ import { BUNDLE_VERSION, PACKAGE_FORMAT } from './manifest'
 import { importShowPackage, prepareShowPackage, type ReadOptions } from './read-package'
 import { ShowTempCleanup } from './scratch-folders'
 import type { StepProgress } from './step-progress'
+import { tarHeader } from './tar-header'
 import { exportShowPackage } from './write-package'
 
 let folder: string
@@ -199,6 +200,9 @@ test('cut, changed and endless packages are refused in words', async () => {
   await writeFile(target, 'no package')
   await expect(prepareShowPackage(target, options)).rejects.toThrow('演出包不完整或已损坏')
 
+  const long = tarHeader('manifest.json', 50 * 1024 ** 2 + 1)
+  await writeFile(target, gzipSync(Buffer.concat([long, Buffer.alloc(512)])))
+  await expect(prepareShowPackage(target, options)).rejects.toThrow('演出设置数据超过导入上限')
   await writeFile(target, gzipSync(Buffer.alloc(20 * 1024 * 1024)))
   const bounded = prepareShowPackage(target, { ...options, maxUncompressedBytes: 1024 * 1024 })
   await expect(bounded).rejects.toThrow('解压大小超过导入上限')
@@ -232,6 +236,9 @@ const base = showOf([{ mediaId }])
 test.each<[string, object]>([
   ['不是受支持的', { format: 'zip' }],
   ['请更新软件', { version: 3 }],
+  ['1000 个字符', { projects: [withCard({ note: 'x'.repeat(1001) })] }],
+  ['1000 个字符', { projects: [{ ...base, name: 'x'.repeat(1001) }] }],
+  ['1000 个字符', { projects: [{ ...base, categories: [{ id: 'c', name: 'x'.repeat(1001) }] }] }],
   ['项目清单无效', { project: base }],
   ['项目清单无效', { projects: [] }],
   ['项目设置不完整', { projects: [{ ...base, tracks: {} }] }],

@@ -8,9 +8,10 @@ import { errorCode } from '../../storage/files'
 import { diskBudget } from '../../system/disk-budget'
 import { t } from '../../text/localization'
 import { checkTransfer } from '../transfers/cancellation'
-import { MAX_MANIFEST_BYTES } from './limits'
+import { BLOCK_SIZE, MAX_MANIFEST_BYTES } from './limits'
 import { MANIFEST_ENTRY } from './manifest'
 import type { ArchiveEntry } from './scan-tar'
+import { readTarHeader } from './tar-header'
 
 const GUNZIP_BYTES = 256 * 1024
 const PIECE_BYTES = 1024 * 1024
@@ -32,9 +33,17 @@ export async function unpack({ path, archive, limit }: UnpackRequest): Promise<v
   const full = () => Object.assign(new Error(t('磁盘可用空间不足，请释放空间后重试')), { code: 'ENOSPC' })
   if (budget < SMALLEST_ARCHIVE) throw full()
   let total = 0
+  const begin = Buffer.alloc(BLOCK_SIZE)
   const count = new Transform({
     transform(chunk: Buffer, _, done) {
+      if (total < BLOCK_SIZE) chunk.copy(begin, total)
+      const isFirst = total < BLOCK_SIZE && total + chunk.length >= BLOCK_SIZE
       total += chunk.length
+      // Our own packages begin with it.
+      const header = isFirst ? readTarHeader(begin) : null
+      if (header?.name === MANIFEST_ENTRY && header.size > MAX_MANIFEST_BYTES) {
+        return done(new Error(t('演出设置数据超过导入上限')))
+      }
       if (total > budget) done(full())
       else if (total > limit) done(new Error(t('演出压缩包解压大小超过导入上限')))
       else done(null, chunk)

@@ -1,6 +1,7 @@
 import type { ShowImportResult } from '#shared/packages/records'
 import type { SectionId } from '#shared/packages/settings'
 import type { MediaTools } from '../../media/media-tools'
+import type { SavedLibrary } from '../../show/saved-library'
 import { describeSettings, importedShowSettings } from '../content/selection'
 import type { ExtractedShowPackage } from '../format/read-package'
 import type { ReportStep } from '../format/step-progress'
@@ -18,6 +19,7 @@ export interface ImportSource {
 }
 
 interface Work {
+  readonly library: Pick<SavedLibrary, 'requireRoom'>
   readonly tools: MediaTools
   readonly task: TransferTask
   readonly report: ReportStep
@@ -26,11 +28,12 @@ interface Work {
 /** Makes shows of this library out of an extracted package, whose folder goes in any case. */
 export async function bringIn(
   { extracted, sections, ...source }: ImportSource,
-  { tools, task, report }: Work,
+  { library, tools, task, report }: Work,
 ): Promise<ShowImportResult> {
   try {
     task.check()
     if (extracted.canceled) return { canceled: true }
+    await library.requireRoom(extracted.projects)
     const { signal } = task
     const media = await storeMedia(tools, extracted.mediaFiles, { signal, onProgress: report })
     task.check()

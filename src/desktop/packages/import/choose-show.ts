@@ -11,6 +11,7 @@ const MAX_LABEL = 24
 export async function choosePackageProject(
   { host, mainWindow }: Pick<DesktopContext, 'host' | 'mainWindow'>,
   projects: readonly Project[],
+  signal: AbortSignal,
 ): Promise<number | null> {
   for (let from = 0; mainWindow && !mainWindow.destroyed; ) {
     const shown = projects.slice(from, from + PAGE)
@@ -23,6 +24,7 @@ export async function choosePackageProject(
     if (from + PAGE < projects.length) choices.push({ label: t('下一页'), page: from + PAGE })
     const pressed = await host.dialogs.message({
       parent: mainWindow,
+      signal,
       kind: 'question',
       title: t('选择要导入的演出'),
       message: t('此演出包包含 {0} 个演出，请选择一个', [projects.length]),

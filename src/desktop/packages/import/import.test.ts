@@ -31,9 +31,11 @@ let transfers: TransferTasks
 let operations: ReturnType<typeof importOperations>
 let ids = 0
 let localRules: number
+let hasRoom: boolean
 
 beforeEach(async () => {
   localRules = 0
+  hasRoom = true
   folder = await temporaryFolder()
   packed = join(folder, '晚会.ombrix')
   songs = await Promise.all(
@@ -51,6 +53,11 @@ beforeEach(async () => {
   const context = {
     ...{ host: fake.host, log() {}, foreign: inThisProcess, media, mainWindow: window },
     settings: { get: async () => ({ enabled: true, rules: Array(localRules) }) },
+    library: {
+      requireRoom: async () => {
+        if (!hasRoom) throw new Error('full')
+      },
+    },
     importLocations: { options: async () => ({}), remember: async () => {} },
   } as unknown as DesktopContext
   const scratch = new ShowTempCleanup(join(folder, 'temp'))
@@ -118,6 +125,14 @@ test('a failed or cancelled preview leaves the one before; a good one takes its 
   )
   await operations['ombrixDesktop.cancelShowImport']!(window, second.previewToken)
   expect(await scratchFolders()).toEqual([])
+})
+
+test('what the library can’t hold any more is refused before its music is stored', async () => {
+  const { previewToken } = await preview()
+  hasRoom = false
+  const importing = importShow({ previewToken, projectIndices: [0], settingsSections: [] })
+  await expect(importing).rejects.toThrow('full')
+  expect([media.store.files, await scratchFolders()]).toEqual([{}, []])
 })
 
 test('bytes that don’t fit their identifier end the import', async () => {

@@ -27,7 +27,7 @@ import type { ShowPreviewStore } from './previews'
 
 type Context = Pick<
   DesktopContext,
-  'host' | 'log' | 'foreign' | 'media' | 'settings' | 'importLocations' | 'mainWindow'
+  'host' | 'log' | 'foreign' | 'library' | 'media' | 'settings' | 'importLocations' | 'mainWindow'
 >
 
 interface Parts {
@@ -45,7 +45,7 @@ interface Work {
 
 /** What the page asks in order to read a show package. */
 export function importOperations(context: Context, { transfers, previews, scratch }: Parts): Operations {
-  const { host, log, foreign, media, settings, importLocations } = context
+  const { host, log, foreign, library, media, settings, importLocations } = context
   const onCleanupError = (error: unknown) => log(t('清理演出包临时文件失败，稍后重试'), error)
   const reading = new Set<PageId>()
 
@@ -145,7 +145,8 @@ export function importOperations(context: Context, { transfers, previews, scratc
     const selectProjectIndices = async (projects: readonly Project[]): Promise<readonly number[]> => {
       if (scope === 'all') return [...projects.keys()]
       if (projectIndex !== undefined) return [projectIndex as number]
-      const index = projects.length === 1 ? 0 : await choosePackageProject(context, projects)
+      const index =
+        projects.length === 1 ? 0 : await choosePackageProject(context, projects, work.task.signal)
       return index === null ? [] : [index]
     }
     const extracted = await importShowPackage(path, {
@@ -183,7 +184,7 @@ export function importOperations(context: Context, { transfers, previews, scratc
         const given: unknown = options
         if (!isRecord(given)) throw new Error(t('演出导入范围无效'))
         const source = 'previewToken' in given ? await fromPreview(work, given) : await direct(work, given)
-        return source ? bringIn(source, { ...work, tools: media.tools }) : { canceled: true }
+        return source ? bringIn(source, { ...work, library, tools: media.tools }) : { canceled: true }
       }),
   }
 }

@@ -51,7 +51,7 @@ export class Dialogs implements HostDialogs {
   }
 
   async message(options: MessageBox): Promise<number> {
-    const pressed = await this.#box(options, WIDTH, options.parent)
+    const pressed = await this.#box(options, WIDTH, options)
     return pressed ?? options.cancel ?? options.buttons.length - 1
   }
 
@@ -66,7 +66,7 @@ export class Dialogs implements HostDialogs {
   async choose(parent: HostWindow, items: readonly (string | null)[]): Promise<number | null> {
     const texts = items.filter((item) => item !== null)
     const content = { title: t('请选择'), message: t('请选择'), buttons: texts }
-    const pressed = await this.#box(content, MENU_WIDTH, parent, true)
+    const pressed = await this.#box(content, MENU_WIDTH, { parent }, true)
     return pressed === null ? null : items.indexOf(texts[pressed]!)
   }
 
@@ -111,11 +111,16 @@ export class Dialogs implements HostDialogs {
   async #box(
     content: Parameters<typeof messagePage>[0],
     width: number,
-    parent?: HostWindow,
+    { parent, signal }: Pick<MessageBox, 'parent' | 'signal'> = {},
     isMenu = false,
   ): Promise<number | null> {
     const look = this.#look(content, width, isMenu)
-    const pressed = await this.#windows.show({ ...(parent && { parent }), ...look, isMenu })
+    const pressed = await this.#windows.show({
+      ...(parent && { parent }),
+      ...(signal && { signal }),
+      ...look,
+      isMenu,
+    })
     return pressed === null ? null : look.buttons.indexOf(pressed)
   }
 
