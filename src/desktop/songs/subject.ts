@@ -22,10 +22,13 @@ export function songsSubject(context: DesktopContext): Subject {
     types: new Set(Object.keys(AUDIO_TYPES)),
     videoTypes: VIDEO_EXTENSIONS,
     extractAudio: (video, options) =>
-      tools.slot.enqueue(() => extractVideoAudio(video, { ...options, ffmpegPath: tools.ffmpegPath }), {
-        signal: options.signal,
-        priority: () => 0,
-      }),
+      tools.slot.enqueue(
+        () => extractVideoAudio(video, { ...options, foreign: tools.foreign, ffmpegPath: tools.ffmpegPath }),
+        {
+          signal: options.signal,
+          priority: () => 0,
+        },
+      ),
     isPlaying: media.sounding.get,
     allowed: (mode) => !(context.closing || context.restartGate.active || (mode === 'share' && !mayShare())),
     onChange: (state) => emit('ombrixSongTransfer.onChange', state),
