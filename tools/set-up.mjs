@@ -44,6 +44,12 @@ const NEEDS = {
     found: () => process.platform !== 'linux' || findOnPath(['zenity', 'kdialog', 'yad']),
     apt: ['yad'],
   },
+  /** Records what the computer plays; without it the player has no recording cards. */
+  recorder: {
+    optional: true,
+    found: () => process.platform !== 'linux' || (findOnPath(['parec']) && findOnPath(['pactl'])),
+    apt: ['pulseaudio-utils'],
+  },
 }
 
 /** The whole-application tests have a screen and a sound server of their own. */

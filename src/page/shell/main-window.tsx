@@ -23,14 +23,14 @@ import { WorkspaceLayout } from './workspace-layout'
 /** The whole window, in the order in which its parts lie above each other. */
 export function MainWindow() {
   useUiPreferences()
-  const { store, ops, desktop, platform } = usePlayer()
+  const { store, ops, desktop, platform, recording } = usePlayer()
   const restored = usePlayerState((state) => state.restore !== 'running')
   const uiScale = usePlayerState((state) => state.uiScale)
   const showLocked = usePlayerState((state) => state.showLocked)
   const activeProjectId = usePlayerState((state) => state.activeProjectId)
   const { splash, message, ...news } = useStartupMessage(
     restored,
-    () => isAtWork(store.get()),
+    () => isAtWork(store.get()) || recording.view.get() !== 'closed',
     desktop?.ombrixDesktop,
   )
 
