@@ -8,12 +8,13 @@ import { audioError } from '../jobs/errors'
 import { outputRoom } from '../jobs/output-room'
 import { cleanupAudioOutput, protectAudioOutput } from '../jobs/work-folders'
 import { writeFailure } from '../storage/write-failure'
-import { type CopySettings, pitchFilter } from './pitch-filter'
+import { closeLoop } from './loop-seam'
+import { type CopySettings, framesOf, PITCH_RATE, pitchFilter, pitchGraph } from './pitch-filter'
 import { requireUnchanged, type Source, type SourceLookup } from './source'
 import { runTool } from './tool-run'
 
 /** Raised when copies are made in another way: those of before are not found again then. */
-const VERSION = 2
+const VERSION = 3
 
 export interface CopyTools extends Pick<SourceLookup, 'resolveMedia'> {
   ffmpegPath: string
@@ -43,8 +44,7 @@ export async function pitchCopy(tools: CopyTools, work: CopyWork): Promise<Pitch
   const known = await knownCopy(tools, record, signal)
   if (known) return known
 
-  const chain = pitchFilter(pitchSemitones, source.duration)
-  const { loudnessRange, ...measured } = await work.measure(chain)
+  const { loudnessRange, ...measured } = await work.measure(pitchFilter(pitchSemitones))
   const about = { duration: source.duration, ...measured, targetLufs: null, pitchSemitones }
   if (pitchSemitones === 0) {
     const [file] = (await tools.importAudioPaths([source.media.path], { signal })).files
@@ -53,7 +53,7 @@ export async function pitchCopy(tools: CopyTools, work: CopyWork): Promise<Pitch
     throwIfAborted(signal)
     return { file, ...about, loudnessRange, cacheHit: true }
   }
-  const file = await render(tools, work, chain)
+  const file = await render(tools, work)
   throwIfAborted(signal)
   const copy = { file, ...about, cacheHit: false }
   await tools.writeAtomic(record, JSON.stringify(copy))
@@ -83,11 +83,12 @@ async function knownCopy(
   }
 }
 
-async function render(tools: CopyTools, work: CopyWork, chain: string): Promise<ImportedMedia> {
-  const { source, signal } = work
+async function render(tools: CopyTools, work: CopyWork): Promise<ImportedMedia> {
+  const { source, settings, signal } = work
   const folder = await mkdtemp(join(tools.cacheRoot, 'render-'))
   const remove = () => rm(folder, { recursive: true, force: true })
   const path = join(folder, 'processed.wav')
+  const seam = join(folder, 'seam')
   try {
     await protectAudioOutput(folder, signal)
     const room = await outputRoom(folder)
@@ -95,16 +96,19 @@ async function render(tools: CopyTools, work: CopyWork, chain: string): Promise<
       ffmpegPath: tools.ffmpegPath,
       path: source.media.path,
       args: [
-        ...'-map_metadata -1 -map_chapters -1 -filter_threads 1 -af'.split(' '),
-        chain,
-        ...'-ar 48000 -c:a pcm_f32le -rf64 auto -f wav'.split(' '),
+        ...['-filter_threads', '1', '-filter_complex', pitchGraph(settings.pitchSemitones, source.duration)],
+        ...`-map [copy] -map_metadata -1 -map_chapters -1 -ar ${PITCH_RATE}`.split(' '),
+        ...'-c:a pcm_f32le -rf64 auto -f wav'.split(' '),
         ...room.args,
         path,
+        ...'-map [seam] -c:a pcm_f32le -f f32le'.split(' '),
+        seam,
       ],
       outputFolder: folder,
       signal,
     })
     room.require((await stat(path)).size)
+    await closeLoop(path, framesOf(source.duration), seam)
     await requireUnchanged(source)
     const { files, errors } = await tools.importAudioPaths([path], { signal, ours: true })
     if (!files[0]) throw audioError(errors[0]?.message ?? '无法导入处理后的音频')

@@ -2,7 +2,8 @@ import type { PitchCopyOptions } from '#shared/effects/audio-jobs'
 import { isRecord } from '#shared/values'
 import { audioError } from '../jobs/errors'
 
-const RATE = 48_000
+/** Of all copies. */
+export const PITCH_RATE = 48_000
 
 /** What a copy is made by; all of it is part of the copy's key. */
 export interface CopySettings {
@@ -29,20 +30,35 @@ export function processingOptions(options: unknown = {}): CopySettings {
   return { normalize: false, targetLufs: target, pitchSemitones: pitch || 0 }
 }
 
-/**
- * Plays the sound faster or slower by the pitch's ratio, and takes the change of speed back. That leaves a few
- * samples too many or too few, so the length is set: the card's points have to fit the copy.
- */
-export function pitchFilter(semitones: number, seconds: number): string {
-  const resample = `aresample=${RATE}`
-  if (semitones === 0) return resample
+/** Frames on each side of a copy's end that are kept to make it loop. */
+export const SEAM_FRAMES = PITCH_RATE / 20
+/** Of the song's own beginning, so that the filters have something to end with. */
+const AGAIN_SECONDS = 0.5
+
+export const framesOf = (seconds: number) => Math.round(seconds * PITCH_RATE)
+
+/** Plays the sound faster or slower by the pitch's ratio, and takes the change of speed back. */
+function change(semitones: number): string {
   const ratio = 2 ** (semitones / 12)
+  const rate = `asetrate=${Math.round(PITCH_RATE * ratio)}`
+  return `${rate},aresample=${PITCH_RATE},atempo=${(1 / ratio).toFixed(10)}`
+}
+
+/** For a measurement: what a copy sounds like. */
+export const pitchFilter = (semitones: number): string =>
+  semitones === 0 ? `aresample=${PITCH_RATE}` : `aresample=${PITCH_RATE},${change(semitones)}`
+
+/**
+ * The copy as [copy], exactly as long as its song, since the card's points have to fit; and as [seam] the sound
+ * around its end, behind which the song begins anew.
+ */
+export function pitchGraph(semitones: number, seconds: number): string {
+  const frames = framesOf(seconds)
   return [
-    resample,
-    `asetrate=${Math.round(RATE * ratio)}`,
-    resample,
-    `atempo=${(1 / ratio).toFixed(10)}`,
-    'apad',
-    `atrim=duration=${seconds.toFixed(6)}`,
-  ].join(',')
+    `[0:a:0]aresample=${PITCH_RATE},asplit[song][same]`,
+    `[same]atrim=duration=${AGAIN_SECONDS}[again]`,
+    `[song][again]concat=n=2:v=0:a=1,${change(semitones)},asplit[whole][end]`,
+    `[whole]apad,atrim=end_sample=${frames}[copy]`,
+    `[end]atrim=start_sample=${Math.max(0, frames - SEAM_FRAMES)}:end_sample=${frames + SEAM_FRAMES}[seam]`,
+  ].join(';')
 }

@@ -11,9 +11,8 @@ const FAILURE_CHARACTERS = 1500
 
 export interface ToolRun {
   ffmpegPath: string
-  /** The file whose first sound track is worked on. */
   path: string
-  /** What follows the input. */
+  /** What follows the input, beginning with the sound that is taken. */
   args: readonly string[]
   /** The marked folder into which it writes. */
   outputFolder?: string
@@ -27,12 +26,7 @@ export async function runTool({ path, args, onReport, ...rest }: ToolRun): Promi
   const report = new OutputTail(REPORT_BYTES)
   const { promise } = startAudioProcess({
     ...rest,
-    args: [
-      ...'-hide_banner -nostdin -threads 1 -loglevel info'.split(' '),
-      ...audioInputArgs(path),
-      ...'-map 0:a:0 -vn -sn -dn'.split(' '),
-      ...args,
-    ],
+    args: [...'-hide_banner -nostdin -threads 1 -loglevel info'.split(' '), ...audioInputArgs(path), ...args],
     stdio: ['ignore', 'ignore', 'pipe'],
     timeoutMs: LIMIT_MS,
     timeoutMessage: '音频处理超时，请先缩短音频后重试',
@@ -49,8 +43,9 @@ export async function runTool({ path, args, onReport, ...rest }: ToolRun): Promi
   throw audioError(`音频处理失败：${text.slice(-FAILURE_CHARACTERS)}`)
 }
 
-/** A run that writes no file, only its report. */
+/** A run over the first sound track that writes no file, only its report. */
 export const reportOf = (filter: string): string[] => [
+  ...'-map 0:a:0 -vn -sn -dn'.split(' '),
   '-filter_threads',
   '1',
   '-af',

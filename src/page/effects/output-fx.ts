@@ -9,6 +9,8 @@ export interface OutputEffects {
   readonly outputFx: Observable<OutputFx>
   /** In the order in which they were opened. */
   readonly openEffects: Observable<readonly EffectId[]>
+  /** The panel that was asked for last, another record each time: it comes to the front. */
+  readonly askedFor: Observable<{ readonly id: EffectId } | null>
   /** Heard at once, and saved behind it. */
   changeOutputFx(edit: FxEdit): void
   openEffect(id: EffectId): void
@@ -31,6 +33,7 @@ export function createOutputFx(player: Player): OutputEffects {
   })
   const outputFx = observable(settings.state.get().value)
   const openEffects = observable<readonly EffectId[]>([])
+  const askedFor = observable<{ readonly id: EffectId } | null>(null)
 
   let told = ''
   const follow = () => {
@@ -46,10 +49,12 @@ export function createOutputFx(player: Player): OutputEffects {
   return {
     outputFx,
     openEffects,
+    askedFor,
     changeOutputFx(edit) {
       if (!guards.effects()) void settings.change(edit(outputFx.get()))
     },
     openEffect(id) {
+      askedFor.set({ id })
       if (!openEffects.get().includes(id)) openEffects.set([...openEffects.get(), id])
       ops.closeSupport()
     },

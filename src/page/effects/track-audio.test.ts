@@ -45,7 +45,7 @@ async function open(cards: readonly TestCard[], others: readonly TestCard[] = []
   })
   const player = await go({ desktop: desktop.bridge })
   player.audio.files.set(`/media/${COPY}`, { seconds: 180 })
-  const copy = { file: { id: COPY, url: `/media/${COPY}` } }
+  const copy = { file: { id: COPY, url: `/media/${COPY}` }, integratedLufs: -12, truePeakDb: -6 }
   return { player, jobs, canceled, copy, ...player.trackAudio }
 }
 const loud = { integratedLufs: -12, truePeakDb: -1, loudnessRange: 3 }
@@ -137,7 +137,7 @@ it('new cards take the level in use, and the switch takes all levels away while 
   expect([player.card('a').loudnessGainDb, player.card('b').loudnessGainDb]).toEqual([2, undefined])
 })
 
-it('a card gets its copy in one change and keeps its points; its original comes back whole', async () => {
+it('a card gets its copy in one change, as loud as it was, and keeps its points; its original comes back whole', async () => {
   const { player, jobs, copy, state, applyPitch, reset } = await open([
     card('a', A, { ...levelled, cueIn: 20, cueOut: 180, waveformMarkers: [30] }),
     card('b', B),
@@ -169,7 +169,8 @@ it('a card gets its copy in one change and keeps its points; its original comes 
     cueOut: 179.98,
     waveformMarkers: [30],
   })
-  expect(player.card('a').loudnessGainDb).toBeUndefined()
+  // From -12 to the target that it had.
+  expect(player.card('a')).toMatchObject({ loudnessGainDb: -6, loudnessMeasurementMediaId: COPY })
 
   // Always from the original.
   const again = applyPitch(-2)
@@ -179,10 +180,20 @@ it('a card gets its copy in one change and keeps its points; its original comes 
   await again
   const restoring = reset()
   await player.advance(0.1)
+  await vi.waitFor(() => expect(jobs[2]?.mediaId).toBe(A))
+  jobs[2]!.end({ integratedLufs: -20, truePeakDb: -9 })
+  await player.advance(0.1)
   await restoring
   const { originalMediaId, originalSrc, ...after } = player.card('a')
   expect([originalMediaId, originalSrc]).toEqual([undefined, undefined])
-  expect(after).toMatchObject({ mediaId: A, src: `/media/${A}`, duration: 180, cueIn: 25, cueOut: 180 })
+  expect(after).toMatchObject({
+    mediaId: A,
+    src: `/media/${A}`,
+    duration: 180,
+    cueIn: 25,
+    cueOut: 180,
+    loudnessGainDb: 2,
+  })
 })
 
 it.each([

@@ -185,16 +185,12 @@ export function createTrackAudio(player: Player): TrackAudio {
     },
     setPreservePitch: (preservePitch) => patchSelected({ preservePitch }),
     applyPitch: (semitones) =>
-      changePitch(
-        '正在为「{0}」生成变调副本',
-        '单曲变调已更新，原始素材保留；响度测量已失效，请重新检测。',
-        async (work, track) => {
-          if (!Number.isInteger(semitones) || Math.abs(semitones) > 12) {
-            throw new Error('请选择 −12 到 +12 之间的整数半音。')
-          }
-          return semitones === 0 ? restored(work, track) : inPitch(work, track, semitones)
-        },
-      ),
+      changePitch('正在为「{0}」生成变调副本', '单曲变调已更新，原始素材保留。', async (work, track) => {
+        if (!Number.isInteger(semitones) || Math.abs(semitones) > 12) {
+          throw new Error('请选择 −12 到 +12 之间的整数半音。')
+        }
+        return semitones === 0 ? restored(work, track) : inPitch(work, track, semitones)
+      }),
     reset: () =>
       changePitch('正在恢复「{0}」', '已恢复原始音频与 100% 速度。', async (work, track) => {
         const restore = await restored(work, track)

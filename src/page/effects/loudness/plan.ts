@@ -212,12 +212,18 @@ export function planLibraryLoudness(tracks: readonly Track[], requestedLufs = -1
   }
 }
 
+/** The gain that brings a file to a target, as far as its own peak allows. */
+export const gainToward = (
+  { integratedLufs, truePeakDb }: Pick<MeasuredRow, 'integratedLufs' | 'truePeakDb'>,
+  targetLufs: number,
+): number => downToHundredth(Math.min(targetLufs - integratedLufs, PEAK_LIMIT - truePeakDb))
+
 /** Brings the cards without a level to a target that is in use, each as far as its own peak allows. */
 export function planAdditionalLoudness(tracks: readonly Track[], targetLufs: number): AdditionalLoudnessPlan {
   if (!(targetLufs >= -1000 && targetLufs <= -10)) throw new Error('请选择已有歌曲的统一响度目标')
   const { measured, excluded } = sortOut(unappliedLoudnessTracks(tracks), '没有可以单独统一响度的新增曲目')
   const included = measured.map((row): AdditionalGain => {
-    const gainDb = downToHundredth(Math.min(targetLufs - row.integratedLufs, PEAK_LIMIT - row.truePeakDb))
+    const gainDb = gainToward(row, targetLufs)
     const reached = reachedLoudness({ ...row, gainDb }, targetLufs)!
     return { id: row.id, mediaId: row.mediaId, gainDb, ...reached }
   })

@@ -1,6 +1,7 @@
 import { clearedLoudness, type LoudnessFields } from '#shared/effects/loudness-fields'
 import type { AudioTrack } from '#shared/show/records'
 import { failureText } from '#shared/text/failure-text'
+import { measuredFields } from './measured'
 import { change, current, type LoudnessWork, statusOf } from './work'
 
 type Measured = LoudnessFields | { readonly failure: string }
@@ -15,17 +16,7 @@ export function createScanner(work: LoudnessWork, tracks: readonly AudioTrack[])
       audio.analyze(mediaId, { jobId }).catch((error: unknown) => ({ failure: failureText(error) })),
     )
     if ('failure' in answer) return answer
-    const { integratedLufs, truePeakDb } = answer
-    const isMeasured = integratedLufs !== null && truePeakDb !== null
-    return {
-      loudnessLufs: isMeasured ? integratedLufs : undefined,
-      loudnessTruePeakDb: truePeakDb ?? undefined,
-      loudnessMeasurementMediaId: mediaId,
-      loudnessAnalysisStatus: isMeasured ? 'measured' : 'silent',
-      loudnessAnalysisError: undefined,
-      loudnessMeasuredAt: player.env.wallClock(),
-      ...(isMeasured ? {} : { loudnessGainDb: undefined, loudnessTargetLufs: undefined }),
-    }
+    return measuredFields(mediaId, answer, player.env.wallClock())
   }
 
   /** The identifier names the very bytes: what was measured of them before is still right when a new try fails. */

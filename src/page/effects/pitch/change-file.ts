@@ -29,7 +29,7 @@ export async function changeFile(
   card: AudioTrack,
   findFile: FindFile,
 ): Promise<void> {
-  const { store, library, guards, desktop, audioChecks, ops } = player
+  const { store, library, guards, desktop, audioChecks, env, ops } = player
   const { id } = card
   const requireRest = () => {
     if (guards.sound()) throw new Error(LOCKED)
@@ -47,7 +47,7 @@ export async function changeFile(
   const isAsItWas = () => present() !== null && store.get().activeProjectId === activeProjectId
   const stopWatching = store.watch(isAsItWas, cancel)
   try {
-    const change = await findFile({ desktop, audio, operation, audioChecks }, card)
+    const change = await findFile({ desktop, audio, operation, audioChecks, env }, card)
     requireRest()
     stopWatching()
     const patch = change(present()!)

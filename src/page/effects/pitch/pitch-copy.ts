@@ -5,9 +5,10 @@ import type { AudioTrack } from '#shared/show/records'
 import { patched } from '#shared/values'
 import type { CardPatch } from '../../media/card-checks'
 import type { Player } from '../../player/player'
+import { levelledFields } from '../loudness/measured'
 import type { AudioJobs, Operation } from '../operation'
 
-export interface PitchWork extends Pick<Player, 'desktop' | 'audioChecks'> {
+export interface PitchWork extends Pick<Player, 'desktop' | 'audioChecks' | 'env'> {
   audio: AudioJobs
   operation: Operation
 }
@@ -44,20 +45,21 @@ export type FileChange = (card: AudioTrack) => CardPatch
 
 /** The card in another pitch: a file of its own, always made from the original. */
 export async function inPitch(
-  { audio, audioChecks, operation }: PitchWork,
+  { audio, audioChecks, operation, env }: PitchWork,
   track: AudioTrack,
   pitchSemitones: number,
 ): Promise<FileChange> {
   const originalMediaId = track.originalMediaId ?? track.mediaId
   if (!originalMediaId) throw new Error('此素材尚未进入桌面素材库，请重新导入。')
-  const { file } = await operation.job('pitch', (jobId) =>
+  const { file, ...loudness } = await operation.job('pitch', (jobId) =>
     audio.prepare(originalMediaId, { normalize: false, targetLufs: -18, pitchSemitones, jobId }),
   )
   const playable = await operation.wait(audioChecks.inspectPlayableAudio(file.url))
   const playsOriginal = !track.originalMediaId || track.originalMediaId === track.mediaId
+  const measuredAt = env.wallClock()
   return (card) => ({
     ...playing(card, file.id, playable),
-    ...clearedLoudness,
+    ...levelledFields(card, playable.mediaId ?? file.id, loudness, measuredAt),
     compatibilityPlayback: undefined,
     originalMediaId,
     originalSrc: track.originalSrc ?? (playsOriginal ? track.src : undefined),
@@ -67,7 +69,7 @@ export async function inPitch(
 
 /** The card on its original again. */
 export async function restored(
-  { desktop, audioChecks, operation }: PitchWork,
+  { audio, desktop, audioChecks, operation, env }: PitchWork,
   track: AudioTrack,
 ): Promise<FileChange> {
   const mediaId = track.originalMediaId
@@ -75,12 +77,21 @@ export async function restored(
   const src = await operation.wait(desktop!.ombrixDesktop.getMediaUrl(mediaId))
   if (!src) throw new Error('原始素材不可用，请从原演出包重新导入。')
   const playable = await operation.wait(audioChecks.inspectPlayableAudio(src))
+  const loudness =
+    track.loudnessTargetLufs === undefined
+      ? null
+      : await operation.job('loudness', (jobId) => audio.analyze(mediaId, { jobId }).catch(() => null))
+  const measuredAt = env.wallClock()
   const links = { originalMediaId: undefined, originalSrc: undefined, compatibilityPlayback: undefined }
   // Asked about the original: of a card in another pitch no playback copy can be proven.
   const original = patched<AudioTrack>(track, { ...unpitched, ...links, mediaId, src })
-  return (card) => ({
-    ...links,
-    ...playing(card, mediaId, preservePlayableOriginal(original, playable)),
-    ...unpitched,
-  })
+  return (card) => {
+    const file = playing(card, mediaId, preservePlayableOriginal(original, playable))
+    return {
+      ...links,
+      ...file,
+      ...unpitched,
+      ...(loudness && levelledFields(card, file.mediaId, loudness, measuredAt)),
+    }
+  }
 }

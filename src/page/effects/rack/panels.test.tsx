@@ -152,15 +152,17 @@ describe('windows', () => {
     expect(settled({ x: 500, y: 10, ...box }, { width: 800, height: 700 })).toEqual({ x: 12, y: 10 })
   })
 
-  test('the one that was touched last lies above, and a new one under it', async () => {
+  test('the one that was touched, opened or asked for last lies above', async () => {
     for (const id of ['eq', 'tube'] as const) await open(id)
-    const layers = () =>
-      Array.from(document.querySelectorAll<HTMLElement>('.pro-floating-window'), ({ style }) => +style.zIndex)
-    expect(layers()).toEqual([90, 91])
+    const uppermost = () => {
+      const windows = [...document.querySelectorAll<HTMLElement>('.pro-floating-window')]
+      return windows.sort((one, other) => +other.style.zIndex - +one.style.zIndex)[0]?.ariaLabel
+    }
+    expect(uppermost()).toBe('电子管染色效果器窗口')
     await send(named('均衡器效果器窗口').firstElementChild!, new MouseEvent('pointerdown', { bubbles: true }))
-    await open('spectrum')
-    const [eq, tube, spectrum] = layers()
-    expect([eq! > 100, tube, spectrum]).toEqual([true, 91, 92])
+    expect(uppermost()).toBe('均衡器效果器窗口')
+    await open('tube')
+    expect(uppermost()).toBe('电子管染色效果器窗口')
   })
 
   test('a window that can’t be pulled out stays, and says so', async () => {

@@ -5,6 +5,9 @@ import {
   type RefObject,
   type SyntheticEvent,
   useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react'
@@ -27,7 +30,7 @@ import { effectWindowBounds } from './bounds'
 
 /** One count for all effect windows: whoever was touched last lies above the others. */
 let nextFloatingLayer = 100
-/** Under everything that was touched. */
+/** Until it is raised. */
 const FIRST_LAYER = 90
 const TITLE_BAR = 48
 /** From the pointer that has pulled a window out to its corner. */
@@ -41,13 +44,15 @@ interface FloatingWindowProps {
   height: number
   /** How many were open before it. */
   order?: number
+  /** Another record each time that the operator asks for it: it comes to the front. */
+  asked?: object | null
   onClose: () => void
   children: ReactNode
 }
 
 /** A window over the main one, which can be pulled out to another screen and taken back. */
 export function ProFloatingWindow(props: FloatingWindowProps) {
-  const { title, width, height, order = 0, onClose, children } = props
+  const { title, width, height, order = 0, asked = null, onClose, children } = props
   useUiPreferences()
   const position = useRef<Position>(null)
   const [bounds] = useState(() => effectWindowBounds(order))
@@ -60,6 +65,11 @@ export function ProFloatingWindow(props: FloatingWindowProps) {
     bringToFront(panel.parentElement!)
   }, [])
 
+  const focusOwn = useEffectEvent(() => view?.window.focus())
+  useEffect(() => {
+    if (asked) focusOwn()
+  }, [asked])
+
   function detach(at?: Position): void {
     const scale = Number(document.documentElement.style.getPropertyValue('--scale')) || 1
     const [wide, high] = [width * scale, (height + TITLE_BAR) * scale]
@@ -71,7 +81,7 @@ export function ProFloatingWindow(props: FloatingWindowProps) {
     return createPortal(<Frame {...{ title, onClose, children }} action={dock} />, view.root)
   }
   return (
-    <Docked {...{ title, onClose, position, bounds, raise, layer, width, detach }}>
+    <Docked {...{ title, onClose, position, bounds, raise, layer, width, detach, asked }}>
       {children}
       {failed && (
         <p className="failure-note" role="alert">
@@ -87,11 +97,14 @@ interface DockedProps extends Pick<FloatingWindowProps, 'title' | 'width' | 'onC
   bounds: PanelBounds
   raise: (panel: HTMLElement) => void
   layer: number
+  asked: object | null
   detach: (at?: Position) => void
 }
 
-function Docked({ position, bounds, raise, layer, width, detach, ...frame }: DockedProps) {
+function Docked({ position, bounds, raise, layer, width, detach, asked, ...frame }: DockedProps) {
   const panel = useRef<HTMLElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is raised each time that it is asked for, and when it opens
+  useLayoutEffect(() => raise(panel.current!), [asked])
   const handle = useFloatingPanelDrag(panel, position, {
     bounds,
     raise,
