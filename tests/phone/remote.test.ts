@@ -102,6 +102,13 @@ test('the volume follows a finger from wherever it lands', async () => {
   const volume = () => phone.page.locator('.dock .volume-value').first().textContent()
   await phone.page.locator('.dock button[data-volume="right"]').tap()
   const fader = await middleOf(phone.page.locator('.fader .touch-area'))
+  // While it is open, the computer is asked many times a second, and the list must hold still.
+  const drawn = await phone.page.evaluateHandle(() => {
+    const changes = { count: 0 }
+    const parts = { attributes: true, characterData: true, childList: true, subtree: true }
+    new MutationObserver(() => changes.count++).observe(document.querySelector('#track-list')!, parts)
+    return changes
+  })
   const loud = (await app.heard('main', 0.3)).level()
   await phone.page.touchscreen.tap(fader.x, fader.y)
   await sleep(300)
@@ -112,6 +119,7 @@ test('the volume follows a finger from wherever it lands', async () => {
   await expect.poll(async () => (await app.heard('main', 0.3)).level()).toBeLessThan(loud - 4)
   await phone.drag(fader, { x: fader.x, y: fader.y - 200 })
   await expect.poll(volume).toBe('100%')
+  expect(await drawn.jsonValue()).toEqual({ count: 0 })
   await phone.page.locator('.volume-panel .close').tap()
 })
 
@@ -146,8 +154,12 @@ test('lyrics stand as far ahead of the sound as their slider says, on a phone wh
   const turns = (within: Page, selector: string) =>
     within.evaluate(async (selector) => {
       const read = () => Number(/(\d+)\D*$/.exec(document.querySelector(selector)?.textContent ?? '')?.[1])
-      const before = read()
-      while (!(read() > before)) await new Promise(requestAnimationFrame)
+      let last = read()
+      // Before the first line there is no number.
+      while (!(read() > last)) {
+        last = read()
+        await new Promise(requestAnimationFrame)
+      }
       return performance.timeOrigin + performance.now() - read() * 1000
     }, selector)
   const ahead = async () => {
