@@ -26,7 +26,7 @@ const LED = '多机跟随中，请从主机操作，或先退出跟随。'
 /** The dialog that names, renames and deletes: how it is opened, and what its confirmation does. */
 export function createDialogs(player: Player, { dialog }: EditingState): DialogOps {
   const { store, library, guards, following, ops } = player
-  const lockWords = () => (following.on.get() && !store.get().showLocked ? LED : LOCKED)
+  const lockWords = () => (following.locked.get() && !store.get().showLocked ? LED : LOCKED)
   const deletion = createDeletion(player)
 
   function openDialog(request: EditDialogState): void {

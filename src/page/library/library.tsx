@@ -112,7 +112,7 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
   const add = {
     hasShow: activeProject !== undefined,
     showLocked,
-    led: props.followSelection ?? false,
+    led: props.lockedByHost ?? false,
     first: visible.length === 0 && !searching,
     onImport: props.onImport,
   }
@@ -195,11 +195,7 @@ const MemoLibrary = memo(function LibraryImpl(props: LibraryProps) {
               />
             )}
             {visible.length === 0 && (isList || !fixed) && (
-              <EmptyState
-                searching={searching}
-                showLocked={showLocked}
-                led={props.followSelection ?? false}
-              />
+              <EmptyState searching={searching} showLocked={showLocked} led={props.lockedByHost ?? false} />
             )}
           </div>
         </div>

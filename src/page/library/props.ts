@@ -42,6 +42,8 @@ export interface LibraryData {
   revealTrack: Reveal | null
   /** This computer follows another one: the list keeps its selection in view. */
   followSelection?: boolean
+  /** What locks the show is another computer. */
+  lockedByHost?: boolean
   playbackFailures: ReadonlyMap<string, string>
   preparingTrackId?: string | undefined
   canPrepareTrack: (id: string) => boolean

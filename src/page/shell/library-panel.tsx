@@ -63,6 +63,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       // Everything goes to the hall while another computer leads.
       monitorEnabled={monitorEnabled && !isLed}
       followSelection={isLed}
+      lockedByHost={useObservable(following.locked)}
       monitorPendingIds={useDerived((derived) => derived.monitorPendingIds())}
       stopAfterPlayingIds={usePlayerState((state) => state.stopAfterPlayingIds)}
       hasStandby={activeProject?.categories.some((category) => category.isStandby) ?? false}

@@ -1,10 +1,10 @@
 import type { Phrase } from '#shared/editing/quick-phrases'
 import { type Observable, observable } from '#shared/observable'
-import { Scope } from '#shared/scope'
+import { Scope, type Stop } from '#shared/scope'
 import { isAudioTrack } from '#shared/show/records'
 import { everyPeerSupports } from '#shared/sync/capabilities'
 import type { GlobalStop, SyncStart, SyncStatus } from '#shared/sync/records'
-import { isSyncable, type SyncScope, syncReady, syncScope } from '#shared/sync/scope'
+import { isSyncable, type SyncScope, syncScope } from '#shared/sync/scope'
 import { failureText } from '#shared/text/failure-text'
 import { clamp } from '#shared/values'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
@@ -171,8 +171,8 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
   function scopeFor(role: SyncStart['role']): SyncScope | null {
     const project = library.activeProject()
     if (role === 'host') return ownShow().ready ? shows.of(project).scope : null
-    const own = syncScope(project)
-    return own && syncReady(own) ? own : syncScope(WITHOUT_SHOW)
+    // Music that is still checked here plays as soon as it can.
+    return syncScope(project) ?? syncScope(WITHOUT_SHOW)
   }
 
   function sessionOf(own: Scope): Session {
@@ -289,16 +289,17 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     }),
   )
 
-  const readPhrases = () => {
-    if (status().role !== 'host') return
-    loadCueQuickPhrases().then(
-      () => {
-        const { phrases: own } = getCueQuickPhrases()
-        if (JSON.stringify(own) !== JSON.stringify(phrases.get())) phrases.set(own)
-        if (state.get().warning === PHRASES_NOT_READ) set({ warning: '' })
-      },
-      () => set({ warning: PHRASES_NOT_READ }),
-    )
+  const takePhrases = () => {
+    const { phrases: own } = getCueQuickPhrases()
+    if (JSON.stringify(own) !== JSON.stringify(phrases.get())) phrases.set(own)
+    if (state.get().warning === PHRASES_NOT_READ) set({ warning: '' })
+  }
+
+  /** A host's phrases go along with its settings once they are known. */
+  function followPhrases(): Stop {
+    const stopListening = subscribeCueQuickPhrases(takePhrases)
+    loadCueQuickPhrases().then(takePhrases, () => set({ warning: PHRASES_NOT_READ }))
+    return stopListening
   }
 
   /** A follower's show was changed or closed behind its back. */
@@ -335,9 +336,8 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
         if (status().role === role) return
         role = status().role
         stopPhrases()
-        stopPhrases = role === 'host' ? subscribeCueQuickPhrases(readPhrases) : () => {}
-        if (role === 'host') readPhrases()
-        else phrases.set(null)
+        stopPhrases = role === 'host' ? followPhrases() : () => {}
+        if (role !== 'host') phrases.set(null)
       }),
     )
     scope.add(() => stopPhrases())

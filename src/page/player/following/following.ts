@@ -29,7 +29,8 @@ export interface Following {
   enter(): void
   /** What sounds goes on as it would have there, and the operator has his computer in hand. */
   leave(): void
-  /** Keeps the shows from being edited, also while this computer doesn't follow yet. */
+  /** Another computer decides about the shows, also while this one only gets ready to follow. */
+  readonly locked: Observable<boolean>
   lock(locked: boolean): void
   /** Carries out what the leading computer wants. It must not wait. */
   apply<Result>(run: () => Result): Result
@@ -139,6 +140,7 @@ export function createFollowing(core: PlayerCore): Following {
   return {
     on,
     apply: (run) => following.apply(run),
+    locked,
     lock: (next) => locked.set(next),
     decks: createFollowerDecks(core, { replaced: () => replaced, started: stopLeftOver }),
 

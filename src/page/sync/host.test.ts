@@ -1,0 +1,134 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import type { SyncContentSnapshot, SyncSelectionNotice } from '#shared/sync/content'
+import type { SyncFrame, SyncStateFrame } from '#shared/sync/frames'
+import type { GlobalStop, SyncStatus } from '#shared/sync/records'
+import { createTestDesktop } from '../testing/desktop'
+import { go, type TestCard, type TestPlayer, testLibrary, testShow } from '../testing/player'
+import { SYNC_OFF } from './status'
+import { PEER, settle } from './testing'
+
+const music = (letter: string, fields: Partial<TestCard> = {}): TestCard => ({
+  name: letter,
+  mediaId: letter.repeat(64),
+  src: `/media/${letter.repeat(64)}`,
+  ...fields,
+})
+
+/** A player that leads one follower, which the test plays. */
+async function goAsHost(cards: readonly TestCard[], prepare = (_player: TestPlayer) => {}) {
+  const frames: SyncFrame[] = []
+  const contents: (SyncContentSnapshot | SyncSelectionNotice)[] = []
+  const stops: GlobalStop[] = []
+  const project = { originId: 'c'.repeat(32), sourceId: 'show', name: 'Show', revision: 1 }
+  let status: SyncStatus = {
+    ...SYNC_OFF,
+    role: 'host',
+    code: '123456',
+    connected: true,
+    peers: [PEER],
+    project,
+  }
+  let refuses = 0
+  const desktop = createTestDesktop(
+    testLibrary([testShow(cards), { ...testShow([]), id: 'other', name: 'Other' }]),
+    {
+      'ombrixProSync.status': () => SYNC_OFF,
+      'ombrixProSync.start': () => status,
+      'ombrixProSync.stop': () => SYNC_OFF,
+      'ombrixProSync.setContent': (content) => {
+        contents.push(content)
+        return status
+      },
+      'ombrixProSync.publishStopAll': (stop) => {
+        refuses -= 1
+        if (refuses >= 0) throw new Error('busy')
+        stops.push(stop)
+      },
+      'ombrixProSync.publish': (frame) => {
+        frames.push(frame)
+        const chunk = frame.settingsChunk
+        if (chunk && chunk.part === chunk.total - 1) {
+          status = { ...status, settingsRevision: chunk.revision }
+          desktop.emit('ombrixProSync.onStatus', status)
+        }
+        return true
+      },
+    },
+  )
+  const player = await go({ desktop: desktop.bridge })
+  prepare(player)
+  void player.sync.start({ role: 'host' })
+  await settle()
+  await player.advance(0.3)
+  await settle()
+  const states = () => frames.filter((frame): frame is SyncStateFrame => !frame.settingsChunk)
+  return {
+    player,
+    frames,
+    states,
+    contents,
+    stops,
+    refuseNextStop: () => {
+      refuses = 1
+    },
+  }
+}
+
+test('followers hear what plays, and settings only when they change', async () => {
+  const { player, frames, states } = await goAsHost([music('a'), music('b', { playbackRate: 1.5 })])
+  expect(player.sync.state.get().error).toBe('')
+  await player.open('b')
+  await player.advance(1)
+  const last = states().at(-1)!
+  expect(last.runs).toMatchObject([{ index: 1, playing: true, rate: 1.5, loop: false }])
+  expect(last.runs[0]!.position).toBeCloseTo(1.5, 0)
+  const chunks = () => frames.filter(({ settingsChunk }) => settingsChunk).length
+  frames.length = 0
+  await player.advance(2)
+  expect(states().length).toBeGreaterThan(30)
+  expect(states().filter(({ meta }) => meta).length).toBeLessThan(5)
+  expect(chunks()).toBe(0)
+  player.ops.updateTracksById(['a'], { fadeIn: 2 })
+  await player.advance(0.2)
+  expect(chunks()).toBe(1)
+
+  const revision = states().at(-1)!.seekRevision
+  player.ops.seekTo(0.5)
+  await player.advance(0.3)
+  expect(states().at(-1)!.seekRevision).toBe(revision + 1)
+})
+
+test('a damaged song stays at home, and holds up nobody', async () => {
+  const { player, contents, states } = await goAsHost([music('a'), music('b')], ({ ops }) =>
+    ops.patchTrack('b', { status: 'error', error: 'broken' }),
+  )
+  const snapshot = contents.find((content): content is SyncContentSnapshot => 'tracks' in content)!
+  expect(snapshot.tracks.map(({ key }) => key)).toEqual(['a'])
+  expect(player.sync.ownShow()).toMatchObject({ ready: true, leftOut: 1 })
+  await player.open('a')
+  await player.advance(0.2)
+  expect(states().at(-1)!.runs).toHaveLength(1)
+})
+
+test('a stop of everything is told until it was taken', async () => {
+  const { player, stops, refuseNextStop } = await goAsHost([music('a')])
+  refuseNextStop()
+  player.ops.fadeStopAll(2)
+  await player.advance(0.5)
+  expect(stops).toEqual([{ revision: 1, fadeSeconds: 2 }])
+})
+
+test('another show is announced, and this one again', async () => {
+  const { player, contents, states } = await goAsHost([music('a')])
+  void player.ops.chooseProject('other')
+  await player.advance(0.5)
+  expect(contents.at(-1)).toMatchObject({ selectionOnly: true, sourceId: 'other', name: 'Other' })
+  const before = states().length
+  await player.advance(0.5)
+  expect(states()).toHaveLength(before)
+  void player.ops.chooseProject('show')
+  await player.advance(1)
+  await settle()
+  expect(contents.at(-1)).toMatchObject({ sourceId: 'show', tracks: [{ key: 'a' }] })
+})

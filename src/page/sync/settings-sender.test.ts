@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import type { AudioTrack } from '#shared/show/records'
+import type { SyncSettingsChunk } from '#shared/sync/frames'
+import type { SyncStatus } from '#shared/sync/records'
+import { syncScope } from '#shared/sync/scope'
+import { SyncSettingsInbox } from '#shared/sync/settings'
+import { show, song } from '#shared/testing/cards'
+import { SettingsSender } from './settings-sender'
+import { PEER } from './testing'
+
+/** A host with followers that answer when the test lets them. */
+function join(count = 1, titleLength = 1, cards = 2) {
+  const sender = new SettingsSender()
+  const names = Array.from({ length: cards }, (_, at) => `card-${at}`)
+  const followers = Array.from({ length: count }, () => new SyncSettingsInbox())
+  let now = 0
+  const parts: SyncSettingsChunk[] = []
+  const answers: number[] = []
+  const scopeOf = (fields: Partial<AudioTrack>) =>
+    syncScope(show(names.map((id) => song(id, { mediaId: id, title: 'x'.repeat(titleLength), ...fields }))))!
+  return {
+    followers,
+    parts,
+    /** One tick of the host; answers the settings that its frame is about. */
+    async tick(fields: Partial<AudioTrack>) {
+      now += 50
+      // Answers are on their way for two ticks.
+      answers.push(Math.min(...followers.map(({ revision }) => revision)))
+      const settingsRevision = answers.at(-3) ?? 0
+      const status = { peers: followers.map(() => PEER), settingsRevision } as unknown as SyncStatus
+      const { revision } = await sender.send(
+        { scope: scopeOf(fields), status, phrases: [], now },
+        async (part) => {
+          parts.push(part)
+          for (const inbox of followers) {
+            const arrived = inbox.receive(JSON.parse(JSON.stringify(part)))
+            if (arrived) inbox.commit(arrived.revision, arrived.config)
+          }
+          return true
+        },
+      )
+      return revision
+    },
+  }
+}
+
+test('a fader that is dragged for a minute never makes followers deaf', async () => {
+  const { tick, followers, parts } = join()
+  await tick({ fadeIn: 0 })
+  let heard = 0
+  for (let step = 1; step <= 1200; step++) {
+    const about = await tick({ fadeIn: step / 100 })
+    if (about === followers[0]!.revision) heard += 1
+  }
+  expect(heard).toBe(1200)
+  for (let rest = 0; rest < 25; rest++) await tick({ fadeIn: 12 })
+  expect(followers[0]!.revision).toBe(parts.at(-1)!.revision)
+})
+
+test('while a large show is on its way, frames are about what followers have', async () => {
+  const { tick, followers, parts } = join(1, 4000, 60)
+  while (followers[0]!.revision === 0) await tick({})
+  const sent = parts.length
+  expect(sent).toBeGreaterThan(10)
+  for (let step = 0; step < 5; step++) await tick({})
+  // All cards change, so all of them are sent again.
+  const before = followers[0]!.revision
+  const about = [await tick({ fadeIn: 1 })]
+  while (followers[0]!.revision === before) about.push(await tick({ fadeIn: 1 }))
+  expect(new Set(about.slice(0, -1))).toEqual(new Set([before]))
+  expect(about.at(-1)).toBe(followers[0]!.revision)
+})
+
+test('whoever comes later gets everything, and the others go on', async () => {
+  const { tick, followers } = join(2)
+  await tick({})
+  await tick({ fadeIn: 1 })
+  followers.push(new SyncSettingsInbox())
+  for (let step = 0; step < 50; step++) {
+    const about = await tick({ fadeIn: 1 })
+    expect(about).toBe(followers[0]!.revision)
+  }
+  const revisions = new Set(followers.map(({ revision }) => revision))
+  expect([revisions.size, revisions.has(0)]).toEqual([1, false])
+})
