@@ -11,7 +11,7 @@ import {
 } from '#shared/sync/frames'
 import { sameProject } from '#shared/sync/projects'
 import type { SyncProject, SyncStatus, SyncStopAll } from '#shared/sync/records'
-import { type SyncScope, syncScope } from '#shared/sync/scope'
+import { type SyncScope, syncPlaces, syncScope } from '#shared/sync/scope'
 import { SyncSettingsInbox } from '#shared/sync/settings'
 import { failureText } from '#shared/text/failure-text'
 import { syncFingerprint } from './fingerprint'
@@ -170,7 +170,7 @@ export function followHost(
   function apply(frame: SyncStateFrame, scope: SyncScope, envelope: SyncFrameEnvelope, age: number): void {
     const starts = frame.runs.filter(({ playing, stop }) => playing && !stop)
     const ids = starts.map(({ index }) => scope.tracks[index]!.id)
-    if (!following.admit(ids, new Set(scope.tracks.map(({ id }) => id)))) return
+    if (!following.admit(ids, syncPlaces(scope))) return
     following.apply(() => {
       following.loopsOfHost(
         new Map(

@@ -99,7 +99,10 @@ export function leadShow(session: Session, first: { scope: SyncScope; fingerprin
   let lastScope: SyncScope | null = first.scope
 
   let isPublishing = false
+  /** Something has happened that the frame on its way doesn't tell. */
+  let isBehind = false
   async function tick(): Promise<void> {
+    isBehind = isPublishing
     if (isPublishing) return
     isPublishing = true
     try {
@@ -108,8 +111,15 @@ export function leadShow(session: Session, first: { scope: SyncScope; fingerprin
       if (!life.ended) session.stop(failureText(error) || NOT_SENT)
     } finally {
       isPublishing = false
+      if (isBehind && stopTicking) void tick()
     }
   }
+  // A start is told at once: each moment that it waits is missing at the followers.
+  life.add(
+    player.moments.on('sounding', () => {
+      if (stopTicking) life.add(env.timer(0, () => void tick()))
+    }),
+  )
 
   let stopTicking: Stop | null = null
   function follow(): void {

@@ -65,6 +65,7 @@ export class SyncReplica {
 
   /** The same music with other settings. A start that began with the old ones begins again. */
   updateScope(scope: SyncScope): void {
+    if (scope === this.#scope) return
     const { decks } = this.#options
     for (const [place, card] of scope.tracks.entries()) {
       const before = this.#scope.tracks[place]

@@ -121,6 +121,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     if (wasHeld && !isHeld) {
       const lost = { source: 'follower', state: 'local-takeover' }
       recordPlaybackDiagnostic('sync.disconnected', lost, true)
+      if (next.error) ops.notify(next.error, 'error')
     }
     const follows = isFollowing(next)
     set({ status: next, ...((next.error || next.connected) && { error: next.error }) })

@@ -5,6 +5,7 @@ import { type Deck, HAVE_FUTURE_DATA, type StopMode } from '../../audio/decks/de
 import { joinEnvelope } from '../../audio/decks/envelope'
 import { isBusy, sounds } from '../../audio/decks/questions'
 import { decoderRested } from '../../audio/decks/rest'
+import { attempt } from '../../audio/graph'
 import type { PlayerCore } from '../core/core'
 import { abandonDeck, beginDeck, confirmDeck } from '../decks/deck-start'
 import { commitPosition, seekSounding } from '../decks/moved-positions'
@@ -14,7 +15,7 @@ import { stillWanted } from '../starting/start'
 /** A sounding deck dips to silence before it moves. */
 const DIP_SECONDS = 0.016
 /** A decoder is put so far ahead of the host, and starts when the host comes by. */
-const AHEAD_MS = 40
+const AHEAD_MS = 20
 const MOST_AHEAD_MS = 320
 const LOOK_MS = 2
 
@@ -175,6 +176,8 @@ export function createFollowerDecks(core: PlayerCore, { replaced, started }: Oth
     hold(id, position) {
       const track = music(id)
       if (!track?.src) return
+      // What the host is about to start, or to go on with, finds its file open.
+      if (!engine.decks.has(id)) attempt(() => ops.ensureDeck(track, 'main', 'sync'))
       silence(id, position)
       memory.pausedPlayback.set(id, { sourceUrl: track.src, position, outputBus: 'main' })
       commitPosition(core, track, 'main', position, 'sync')

@@ -36,7 +36,7 @@ export interface Following {
   apply<Result>(run: () => Result): Result
   readonly decks: FollowerDecks
   /** Whether these cards can sound together, while all others of the show make room. The operator is told once. */
-  admit(starts: readonly string[], show: ReadonlySet<string>): boolean
+  admit(starts: readonly string[], show: Pick<ReadonlySet<string>, 'has'>): boolean
   hearHost(sound: HostSound | null): void
   loopsOfHost(loops: ReadonlyMap<string, boolean>): void
   showAsHost(view: HostView): void
@@ -172,8 +172,8 @@ export function createFollowing(core: PlayerCore): Following {
     admit(starts, show) {
       const all = [...new Set([...engine.decks.keys(), ...capacity.pendingIds()])]
       const isSolo = starts.some((id) => library.track(id)?.solo)
-      const goes = isSolo ? new Set([...show, ...leftOver()]) : show
-      const others = all.filter((id) => goes.has(id) && !starts.includes(id))
+      const left = isSolo ? leftOver() : []
+      const others = all.filter((id) => (show.has(id) || left.includes(id)) && !starts.includes(id))
       const items = starts.map((id) => ({ id, outputBus: 'main' as const }))
       const isAdmitted = capacity.canReserve(items, [], others)
       if (!isAdmitted && !toldLimit) ops.notify(PLAYBACK_LIMIT_MESSAGE)
