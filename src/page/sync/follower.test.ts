@@ -68,6 +68,18 @@ test('the last moment is heard once, and whole', async () => {
   expect(deck('a')!.phase).toBe('silent')
 })
 
+test('a loop is not moved when one computer has begun the next pass and the other has not', async () => {
+  const { player, host, deck } = await follow([here('a', { cueOut: 10, loop: true })])
+  const at = (position: number) => host.plays({ 'host-a': { position, loop: true } })
+  await at(9.7)
+  await player.advance(0.35)
+  expect(deck('a')!.position).toBeLessThan(1)
+  await at(9.95)
+  expect(deck('a')!.seeking).toBe(false)
+  await at(9.5)
+  expect(deck('a')!.seeking).toBe(true)
+})
+
 test('joined in the middle of its fade-in, a card has the level that it has there', async () => {
   const { player, host } = await follow([here('a', { fadeIn: 10 })])
   await host.plays({ 'host-a': { position: 5, fadeInUntil: 10 } })

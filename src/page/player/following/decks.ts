@@ -14,9 +14,12 @@ import { stillWanted } from '../starting/start'
 
 /** A sounding deck dips to silence before it moves. */
 const DIP_SECONDS = 0.016
-/** A decoder is put so far ahead of the host, and starts when the host comes by. */
-const AHEAD_MS = 20
-const MOST_AHEAD_MS = 320
+/**
+ * A decoder is put so far ahead of the host, and starts when the host comes by. The first move often takes longer: by the
+ * next one the data is there.
+ */
+const AHEAD_MS = [20, 20, 40, 80, 160]
+const LONGEST_MOVE_MS = 1000
 const LOOK_MS = 2
 
 /** A card as it stands on this computer. */
@@ -89,15 +92,15 @@ export function createFollowerDecks(core: PlayerCore, { replaced, started }: Oth
   /** Ends when the decoder waits where the host is at this moment: moving it takes its time, now more, now less. */
   async function meet(deck: Deck, run: JoinedRun, wanted: () => boolean): Promise<void> {
     const wait = (ms: number) => new Promise<void>((resolve) => env.timer(ms, resolve))
-    for (let ahead = AHEAD_MS; wanted(); ahead *= 2) {
+    for (const ahead of AHEAD_MS) {
       const due = env.now() + ahead
       deck.moveTo(run.position(ahead))
       const { audio } = deck
       const moves = () => !audio.error && (audio.seeking || audio.readyState < HAVE_FUTURE_DATA)
-      while (moves() && wanted() && env.now() < due + MOST_AHEAD_MS) await wait(LOOK_MS)
+      while (moves() && wanted() && env.now() < due + LONGEST_MOVE_MS) await wait(LOOK_MS)
       const left = due - env.now()
       if (left >= 0) return wait(left)
-      if (ahead >= MOST_AHEAD_MS) return
+      if (!wanted()) return
     }
   }
 

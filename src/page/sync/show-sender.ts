@@ -1,0 +1,95 @@
+import type { Stop } from '#shared/scope'
+import { SettingsReader } from '#shared/sync/config/capture'
+import type { SyncContentSnapshot } from '#shared/sync/content'
+import { type SyncScope, syncContentIdentity } from '#shared/sync/scope'
+import { failureText } from '#shared/text/failure-text'
+import { captureSyncContent, sameContent } from './content'
+import { syncFingerprint } from './fingerprint'
+import type { Session } from './session'
+
+/** A show that is edited is described once the hand rests. */
+const REST_MS = 120
+const NOT_SENT = '演出内容暂未同步，当前播放继续。'
+
+/** The show and the music that followers have, or are being given. */
+export interface SharedVersion {
+  readonly scope: SyncScope
+  readonly fingerprint: string
+}
+
+export const hasSameCards = (one: SyncScope, other: SyncScope): boolean =>
+  syncContentIdentity(one) === syncContentIdentity(other)
+
+/**
+ * Says which show is open here, and describes it, so that whoever lacks it or a song of it can have it. `renewed` is told
+ * when followers have to begin anew, with another show or with other cards.
+ */
+export function sendShow(session: Session, first: SharedVersion, renewed: () => void): () => SharedVersion {
+  const { player, bridge, scope: life } = session
+  const { env, library } = player
+  const reader = new SettingsReader()
+  let version = first
+  /** What the desktop half knows. */
+  let described: SyncContentSnapshot | null = null
+  let announced = { id: first.scope.projectId, name: first.scope.name }
+  let isDescribing = false
+  let stopWaiting: Stop = () => {}
+  life.add(() => stopWaiting())
+
+  async function describe(scope: SyncScope): Promise<void> {
+    const isSameMusic = scope.canonical === version.scope.canonical
+    const fingerprint = isSameMusic ? version.fingerprint : await syncFingerprint(scope)
+    const snapshot = captureSyncContent(reader, scope, fingerprint)
+    if (life.ended || (described && sameContent(described, snapshot))) return
+    const status = await bridge.setContent(snapshot)
+    if (life.ended || announced.id !== scope.projectId) return
+    described = snapshot
+    if (!hasSameCards(version.scope, scope)) renewed()
+    version = { scope, fingerprint }
+    session.accept(status)
+  }
+
+  function describeSoon(): void {
+    stopWaiting()
+    stopWaiting = env.timer(REST_MS, async () => {
+      const { scope } = session.sharedShow()
+      if (isDescribing || !scope?.tracks.some(({ mediaId }) => mediaId)) return
+      isDescribing = true
+      try {
+        await describe(scope)
+        session.warn(NOT_SENT, false)
+      } catch (error) {
+        if (!life.ended) session.warn(failureText(error) || NOT_SENT, true)
+      } finally {
+        isDescribing = false
+        if (!life.ended && session.sharedShow().scope !== scope) describeSoon()
+      }
+    })
+  }
+
+  function announce(): void {
+    const project = library.activeProject()
+    if (!project || (project.id === announced.id && project.name === announced.name)) return
+    const { id, name } = project
+    if (id !== announced.id) {
+      described = null
+      renewed()
+    }
+    announced = { id, name }
+    bridge.setContent({ version: 1, selectionOnly: true, sourceId: id, name }).then(
+      (status) => {
+        if (announced.id === id) session.accept(status)
+      },
+      () => {},
+    )
+  }
+
+  life.add(
+    session.watchShow(() => {
+      announce()
+      describeSoon()
+    }),
+  )
+  describeSoon()
+  return () => version
+}
