@@ -204,9 +204,9 @@ test('what can not be written does not hold the end of the program for ever', as
   expect(again.prevented).toBe(false)
 })
 
-test('the page can ask for whatever its table names; what nobody serves says so', async () => {
+test('the page can ask for whatever its table names', async () => {
   const fake = await start()
   const window = fake.windows[0]!
   expect(await fake.ask(window, 'state:load')).toMatchObject({ data: null })
-  await expect(fake.ask(window, 'song-transfer:status')).rejects.toThrow('播放器没有这项功能')
+  expect(await fake.ask(window, 'song-transfer:status')).toMatchObject({ inbox: [] })
 })

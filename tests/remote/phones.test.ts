@@ -94,6 +94,7 @@ test('the code in the panel controls the show, over the hall’s network and thr
     expect(await send('stop')).toBe('done')
     await app.hears(0)
   }
+  expect(await status()).toMatchObject({ lanClientConnected: true })
   const { send } = phoneWith(link)
   const edit = { projectId: 'show', trackId: 'words', text: 'Curtain down', baseText: 'Curtain' }
   expect(await send('editTextCue', edit)).toBe('done')

@@ -52,6 +52,10 @@ test('the main page is served, with its window, until that window is gone', asyn
   await expect(fake.ask(window, 'state:save')).rejects.toThrow('拒绝未知窗口请求')
 })
 
+test('what nobody serves says so', async () => {
+  await expect(fake.ask(window, 'state:load')).rejects.toThrow('播放器没有这项功能')
+})
+
 test.each([
   ['state:save', 'done', 'done'],
   ['recording:start', '正在关闭窗口', '正在关闭窗口'],

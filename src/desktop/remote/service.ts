@@ -126,7 +126,8 @@ export class ProRemote {
       publicUrl: remote.public,
       internetStatus: relay?.status ?? (failure ? 'error' : 'off'),
       error: relay?.error ?? failure,
-      lanClientConnected: entrance !== null && this.#now() - entrance.lastPhoneAt < CONNECTED_FOR_MS,
+      lanClientConnected:
+        entrance !== null && Math.abs(this.#now() - entrance.lastPhoneAt) < CONNECTED_FOR_MS,
     }
   }
 
