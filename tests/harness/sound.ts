@@ -144,6 +144,8 @@ function pairsOfOneDevice(): string[] {
   const pair = (name: Output) =>
     `master_channel_map=${PAIRS[name]} channel_map=front-left,front-right channels=2 remix=no`
   return [
+    // As every desktop does it: what played on a lost output goes on in another one.
+    'module-rescue-streams',
     `module-null-sink sink_name=clock rate=${RATE} channels=4 channel_map=${CHANNELS}`,
     ...(['main', 'monitor'] as const).map(
       (name) =>

@@ -12,7 +12,7 @@ export function ltcSignal(seconds: number, from = 0): Float32Array {
   const signal = new Float32Array(Math.round(seconds * RATE))
   for (let at = 0; at + BLOCK <= signal.length; at += BLOCK) {
     const now = at / RATE
-    const transport = { playing: true, position: from + now, contextTime: now, locate: false }
+    const transport = { playing: from + now >= 0, position: from + now, contextTime: now, locate: false }
     encoder.follow({ type: 'transport', ...transport, outputLatencySeconds: 0 }, at)
     encoder.process([signal.subarray(at, at + BLOCK)], at)
   }

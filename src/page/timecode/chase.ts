@@ -22,6 +22,7 @@ import {
   type Readings,
   type Receiver,
 } from './receive/receiver'
+import { SteadyArrival } from './receive/steady-arrival'
 
 const RETRY_MS = 1000
 
@@ -137,6 +138,7 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
   function followerOf(id: string, scope: Scope): Follower {
     /** What a card's sound still has before it is made good, as far as it is known. */
     const latency = createLatency(player, () => 0)
+    const arrival = new SteadyArrival()
     let told = { seconds: 0, running: false, at: 0 }
     let notBefore = 0
     const clock = {
@@ -152,7 +154,8 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
     }
     return {
       follow(seconds, isRunning, at) {
-        told = { seconds, running: isRunning, at }
+        if (!isRunning) arrival.reset()
+        told = { seconds, running: isRunning, at: isRunning ? arrival.of(seconds, at) : at }
         const track = library.track(id)
         if (!track || !isAudioTrack(track) || !isFit(track)) {
           disarm()
@@ -165,6 +168,7 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
       },
       stop(mode) {
         told = { ...told, running: false }
+        arrival.reset()
         notBefore = 0
         stopCard(id, mode)
       },
