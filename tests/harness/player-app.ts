@@ -15,6 +15,8 @@ export interface AppOptions {
   /** Gives the player two outputs that can be heard with `heard`. */
   sound?: boolean | SoundOptions
   environment?: Record<string, string>
+  /** Of the screen, such as "1600x1000". */
+  screen?: string
 }
 
 /**
@@ -44,7 +46,7 @@ export class PlayerApp {
   static async prepare(options: AppOptions = {}): Promise<PlayerApp> {
     const root = await mkdtemp(join(tmpdir(), 'player-'))
     const [screen, sound] = await Promise.all([
-      openScreen(),
+      openScreen(options.screen),
       options.sound ? openSoundServer(options.sound === true ? {} : options.sound) : null,
     ])
     const app = new PlayerApp(root, screen, sound, options)

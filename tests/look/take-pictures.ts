@@ -21,7 +21,7 @@ export async function takePictures(folder: string, wanted: readonly string[]): P
   const isWanted = ({ name }: Picture) =>
     wanted.length === 0 || wanted.some((word) => `${name}.png`.includes(word))
   await mkdir(folder, { recursive: true })
-  const app = await PlayerApp.prepare({ sound: true })
+  const app = await PlayerApp.prepare({ sound: true, screen: '2600x1500' })
   let taken = 0
   try {
     await prepareDemoShow(app.folder)
@@ -63,9 +63,25 @@ async function choose(page: Page, { locale, theme }: { locale: string; theme: st
   if (hidden) await page.keyboard.press('Escape')
 }
 
+/** The real window: the program would undo a size that is only simulated. */
+async function resize(page: Page, width: number, height: number): Promise<void> {
+  const [frameWidth, frameHeight] = await page.evaluate(
+    () => [outerWidth - innerWidth, outerHeight - innerHeight] as const,
+  )
+  const session = await page.context().newCDPSession(page)
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  const bounds = { width: width + frameWidth, height: height + frameHeight }
+  await session.send('Browser.setWindowBounds', { windowId, bounds })
+  await session.detach()
+  await page.waitForFunction((wanted) => innerWidth === wanted.width && innerHeight === wanted.height, {
+    width,
+    height,
+  })
+}
+
 async function take(page: Page, scene: Scene, path: string): Promise<void> {
   const { width = 1440, height = 900, scale = 100, arrange } = scene
-  await page.setViewportSize({ width, height })
+  await resize(page, width, height)
   await page.evaluate(
     (factor) => document.documentElement.style.setProperty('--scale', `${factor}`),
     scale / 100,

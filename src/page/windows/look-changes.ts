@@ -4,7 +4,7 @@ import { Scope, type Stop } from '#shared/scope'
 const LOOKS = ['data-theme', 'data-monitor-scale', 'class', 'style']
 
 /** Tells whenever a canvas may need other sizes, colours or typefaces than those that it was painted with. */
-export function onLookChange(canvas: HTMLCanvasElement, changed: () => void): Stop {
+export function onLookChange(canvas: HTMLElement, changed: () => void): Stop {
   const page = canvas.ownerDocument
   const view = page.defaultView as Window & typeof globalThis
   const scope = new Scope()

@@ -182,13 +182,16 @@ const page = {
     document.body.replaceChildren()
     stopDrawing = () => {}
     if (what === 'nothing') return
-    const canvas = document.body.appendChild(document.createElement('canvas'))
-    canvas.style.cssText = 'display: block; width: 788px; height: 264px; background: #0d1613'
+    const size = 'position: relative; display: block; width: 788px; height: 264px; background: #0d1613'
     if (what === 'spectrum') {
       const { analysis } = engine
-      stopDrawing = attachSpectrum(canvas, { analysis, compact: false, active: true, enabled: true })
+      const element = document.body.appendChild(document.createElement('div'))
+      element.style.cssText = size
+      stopDrawing = attachSpectrum(element, { analysis, compact: false, active: true, enabled: true })
       return
     }
+    const canvas = document.body.appendChild(document.createElement('canvas'))
+    canvas.style.cssText = size
     const ratio = Math.min(2, devicePixelRatio)
     Object.assign(canvas, { width: 788 * ratio, height: 264 * ratio })
     const drawing = canvas.getContext('2d')!

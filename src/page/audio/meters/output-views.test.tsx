@@ -37,12 +37,6 @@ test('a spectrum reads the sound only while it shows some, and says why it shows
   vi.spyOn(Element.prototype, 'clientWidth', 'get').mockReturnValue(400)
   vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(200)
   vi.stubGlobal(
-    'OffscreenCanvas',
-    class {
-      getContext = () => drawing
-    },
-  )
-  vi.stubGlobal(
     'ResizeObserver',
     class {
       observe = none
@@ -54,8 +48,12 @@ test('a spectrum reads the sound only while it shows some, and says why it shows
   const { engine, open } = await go({ cards: [{ name: 'song' }] })
   await open('song')
   const shown = (active: boolean, enabled: boolean) => {
-    const canvas = document.createElement('canvas')
-    const stop = attachSpectrum(canvas, { analysis: engine.analysis, compact: true, active, enabled })
+    const stop = attachSpectrum(document.createElement('div'), {
+      analysis: engine.analysis,
+      compact: true,
+      active,
+      enabled,
+    })
     const { sampling } = engine.analysis.stats()
     stop()
     return [said.at(-1), sampling]

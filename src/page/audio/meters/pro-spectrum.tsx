@@ -23,11 +23,11 @@ export const ProSpectrum = memo(function ProSpectrum(props: ProSpectrumProps) {
   const { engine, compact = false, className = '', active = true, enabled = true, onEnabledChange } = props
   const { theme, locale } = useUiPreferences()
   const { analysis } = engine
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const drawing = useRef<HTMLDivElement>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: colours and words are painted
   useLayoutEffect(
-    () => attachSpectrum(canvas.current!, { analysis, compact, active, enabled }),
+    () => attachSpectrum(drawing.current!, { analysis, compact, active, enabled }),
     [analysis, compact, active, enabled, className, theme, locale],
   )
 
@@ -51,7 +51,7 @@ export const ProSpectrum = memo(function ProSpectrum(props: ProSpectrumProps) {
           </Button>
         )}
       </figcaption>
-      <canvas ref={canvas} role="img" aria-label={t('总输出实时频谱，只读分析')} />
+      <div ref={drawing} className="drawing" role="img" aria-label={t('总输出实时频谱，只读分析')} />
     </figure>
   )
 })

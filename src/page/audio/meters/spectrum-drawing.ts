@@ -19,8 +19,8 @@ interface Ground {
   readonly size: SpectrumSize
   readonly ratio: number
   readonly look: Look
-  /** Labels and bars of full height: each frame copies it and takes away what is above the levels. */
-  readonly full: OffscreenCanvas
+  /** Paler towards the bottom. */
+  readonly bars: CanvasGradient
 }
 
 interface Look {
@@ -34,12 +34,17 @@ interface Look {
 const HIGHEST_RATIO = 2
 const SIX_DIGITS = /^#[0-9a-f]{6}$/i
 
-/** Draws the spectrum of the output into a canvas, frame by frame, for as long as it can be seen. */
-export function attachSpectrum(canvas: HTMLCanvasElement, options: SpectrumOptions): Stop {
+/** Draws the spectrum of the output into an element, frame by frame, for as long as it can be seen. */
+export function attachSpectrum(element: HTMLElement, options: SpectrumOptions): Stop {
   const { analysis, compact, active, enabled } = options
-  const view = canvas.ownerDocument.defaultView
-  const drawing = canvas.getContext('2d')
-  if (!view || !drawing) return () => {}
+  const view = element.ownerDocument.defaultView
+  // Grid and names stand still below what moves, which is no larger than it must be.
+  const still = element.ownerDocument.createElement('canvas')
+  const moving = element.ownerDocument.createElement('canvas')
+  const below = still.getContext('2d')
+  const drawing = moving.getContext('2d')
+  if (!view || !below || !drawing) return () => {}
+  element.replaceChildren(still, moving)
   const live = active && enabled
   let frame: SpectrumFrame | null = null
   let ground: Ground | null = null
@@ -49,51 +54,48 @@ export function attachSpectrum(canvas: HTMLCanvasElement, options: SpectrumOptio
     const known =
       ground?.ratio === ratio && ground.size.sampleRate === sampleRate && ground.size.bands === db.length
     if (known) return ground
-    const { clientWidth: width, clientHeight: height } = canvas
+    const { clientWidth: width, clientHeight: height } = element
     if (width < 2 || height < 2) return null
-    const [pixelWidth, pixelHeight] = [Math.round(width * ratio), Math.round(height * ratio)]
-    if (canvas.width !== pixelWidth) canvas.width = pixelWidth
-    if (canvas.height !== pixelHeight) canvas.height = pixelHeight
 
-    const style = view!.getComputedStyle(canvas)
+    const style = view!.getComputedStyle(element)
     const own = (name: string) => style.getPropertyValue(name).trim()
     const scale = Number(own('--scale')) || 1
     const size = { width, height, sampleRate, bands: db.length, compact, scale }
     const layout = layOutSpectrum(size)
+    const { left, top, bottom } = layout.plot
     const look = {
       font: `${style.fontSize} ${style.fontFamily}`,
       ink: own('--spectrum-ink') || '#80988d',
       grid: own('--spectrum-grid') || '#72998725',
       accent: SIX_DIGITS.test(own('--spectrum-accent')) ? own('--spectrum-accent') : '#79cdb8',
     }
-    const full = new OffscreenCanvas(pixelWidth, pixelHeight)
-    const on = full.getContext('2d')!
-    on.scale(ratio, ratio)
-    drawLabels(on, layout, look)
-    drawFullBars(on, layout, look)
-    return { layout, size, ratio, look, full }
+    place(still, { left: 0, top: 0, right: width, bottom: height }, ratio)
+    place(moving, layout.plot, ratio)
+    below!.setTransform(ratio, 0, 0, ratio, 0, 0)
+    drawGrid(below!, layout, look)
+    drawLabels(below!, layout, look)
+    drawing!.setTransform(ratio, 0, 0, ratio, -left * ratio, -top * ratio)
+    const bars = drawing!.createLinearGradient(0, top, 0, bottom)
+    bars.addColorStop(0, look.accent)
+    bars.addColorStop(0.55, look.accent)
+    bars.addColorStop(1, `${look.accent}28`)
+    return { layout, size, ratio, look, bars }
   }
 
   function paint(next: SpectrumFrame): void {
     frame = next
     ground = prepare(next)
     if (!ground) return
-    const { layout, size, ratio, look, full } = ground
-    drawing!.setTransform(ratio, 0, 0, ratio, 0, 0)
+    const { layout, look, bars } = ground
+    const { left, top, right, bottom } = layout.plot
+    drawing!.clearRect(left, top, right - left, bottom - top)
     if (live && next.available) {
-      drawing!.globalCompositeOperation = 'copy'
-      drawing!.drawImage(full, 0, 0, size.width, size.height)
-      takeAbove(drawing!, layout, next.db)
-      drawing!.globalCompositeOperation = 'destination-over'
-      drawGrid(drawing!, layout, look)
-      drawing!.globalCompositeOperation = 'source-over'
+      drawBars(drawing!, layout, bars, next.db)
       drawCrest(drawing!, layout, look, next.db)
       return
     }
-    drawing!.clearRect(0, 0, size.width, size.height)
-    drawGrid(drawing!, layout, look)
-    drawLabels(drawing!, layout, look)
-    const { left, top, right, bottom } = layout.plot
+    drawing!.font = look.font
+    drawing!.fillStyle = look.ink
     drawing!.textAlign = 'center'
     const message = t(enabled ? '等待音频输出' : '频谱已旁通 · 音频继续输出')
     drawing!.fillText(message, (left + right) / 2, (top + bottom) / 2)
@@ -102,19 +104,38 @@ export function attachSpectrum(canvas: HTMLCanvasElement, options: SpectrumOptio
   const scope = new Scope()
   const subscription = analysis.subscribe(paint, false)
   scope.add(() => subscription.dispose())
-  const visibility = observeAnalysisVisibility(canvas, subscription.setActive, live)
+  const visibility = observeAnalysisVisibility(element, subscription.setActive, live)
   scope.add(() => visibility.dispose())
   scope.add(
-    onLookChange(canvas, () => {
+    onLookChange(element, () => {
       ground = null
       // What shows no sound gets no frames that would paint it anew.
       if (frame && (visibility.visible() || !live)) paint(frame)
     }),
   )
+  scope.add(() => element.replaceChildren())
   return () => scope.dispose()
 }
 
-type Drawing = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+/** Gives a canvas its place in the element; its own size is in device pixels. */
+function place(
+  canvas: HTMLCanvasElement,
+  { left, top, right, bottom }: SpectrumLayout['plot'],
+  ratio: number,
+) {
+  const [width, height] = [right - left, bottom - top]
+  Object.assign(canvas, { width: Math.round(width * ratio), height: Math.round(height * ratio) })
+  const box = {
+    position: 'absolute',
+    left: `${left}px`,
+    top: `${top}px`,
+    width: `${width}px`,
+    height: `${height}px`,
+  }
+  Object.assign(canvas.style, box)
+}
+
+type Drawing = CanvasRenderingContext2D
 
 function drawLabels(on: Drawing, { labels }: SpectrumLayout, { font, ink }: Look): void {
   on.font = font
@@ -125,25 +146,20 @@ function drawLabels(on: Drawing, { labels }: SpectrumLayout, { font, ink }: Look
   }
 }
 
-function drawFullBars(on: Drawing, { plot, bars, barWidth }: SpectrumLayout, { accent }: Look): void {
-  const gradient = on.createLinearGradient(0, plot.top, 0, plot.bottom)
-  gradient.addColorStop(0, accent)
-  gradient.addColorStop(0.55, accent)
-  gradient.addColorStop(1, `${accent}28`)
-  on.fillStyle = gradient
-  for (const x of bars) on.fillRect(x, plot.top, barWidth, plot.bottom - plot.top)
-}
-
 function drawGrid(on: Drawing, { lines }: SpectrumLayout, { grid }: Look): void {
   on.fillStyle = grid
   for (const [fromX, fromY, toX, toY] of lines) on.fillRect(fromX, fromY, toX - fromX || 1, toY - fromY || 1)
 }
 
-function takeAbove(on: Drawing, { plot, crest }: SpectrumLayout, db: Float32Array): void {
-  const stride = (plot.right - plot.left) / crest.length
-  for (const [band, x] of crest.entries()) {
-    on.clearRect(x - stride / 2, plot.top, stride, levelToY(plot, db[band]!) - plot.top)
+function drawBars(on: Drawing, layout: SpectrumLayout, look: CanvasGradient, db: Float32Array): void {
+  const { plot, bars, barWidth } = layout
+  on.beginPath()
+  for (const [band, x] of bars.entries()) {
+    const y = levelToY(plot, db[band]!)
+    on.rect(x, y, barWidth, plot.bottom - y)
   }
+  on.fillStyle = look
+  on.fill()
 }
 
 function drawCrest(on: Drawing, { plot, crest }: SpectrumLayout, { accent }: Look, db: Float32Array): void {
