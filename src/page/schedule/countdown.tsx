@@ -10,9 +10,9 @@ import { useObservable } from '../use-observable'
 import {
   countdownScheduleRules,
   firstPlannedCard,
-  ScheduleCountdownClock,
+  nextPlannedStart,
   scheduleCountdownText,
-} from './countdown-clock'
+} from './coming-starts'
 import './countdown.css'
 
 /** How long until the next plan starts, at the foot of the window; nothing where none is to come. */
@@ -24,14 +24,14 @@ export function ProScheduleCountdown() {
   const projects = usePlayerState((state) => state.projects)
   const monitorSettings = usePlayerState((state) => state.monitorSettings)
   const monitorSettingsReady = usePlayerState((state) => state.monitorSettingsReady)
-  const clock = useMemo(() => {
+  const rules = useMemo(() => {
     const inHall = (track: AudioTrack) => isForMain({ monitorSettings, monitorSettingsReady }, track)
-    return new ScheduleCountdownClock(countdownScheduleRules(plans, projects, inHall))
+    return countdownScheduleRules(plans, projects, inHall)
   }, [plans, projects, monitorSettings, monitorSettingsReady])
 
   const stopped = !status.ready || !status.enabled || status.clockResetRequired
   const [now, setNow] = useState(player.env.wallClock)
-  const next = clock.next(now, status.claimedThrough)
+  const next = nextPlannedStart(rules, now, status.claimedThrough)
   /** Whether the Player would refuse that plan's card now. */
   const refused = usePlayerState((state) => {
     const card = next && firstPlannedCard(next.rule, projects, (track) => isForMain(state, track))
@@ -39,7 +39,7 @@ export function ProScheduleCountdown() {
   })
   const suspended = stopped || refused
   const ticks = next !== null && !suspended
-  useSeconds(ticks, setNow, [clock, status.claimedThrough, status.recovery?.at, suspended])
+  useSeconds(ticks, setNow, [rules, status.claimedThrough, status.recovery?.at, suspended])
 
   const playing = usePlayerState(({ scheduledRun }) => {
     const card = player.ops.readDecks().find(({ id }) => id === scheduledRun?.currentId)

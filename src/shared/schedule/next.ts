@@ -82,6 +82,21 @@ export function adjacentOccurrence(
   return null
 }
 
-/** When the rule starts next, after this moment. */
-export const nextSchedule = (rule: ScheduleRule, moment: number): number | null =>
-  adjacentOccurrence(rule, moment + 1, 1)?.at ?? null
+/** What a search has found holds from its moment until that start, in the same time zone. */
+interface Found {
+  readonly from: number
+  readonly zone: number
+  readonly at: number | null
+}
+const found = new WeakMap<ScheduleRule, Found>()
+
+/** When the rule starts next, after this moment. Asked each second, it searches only when a start has passed. */
+export function nextSchedule(rule: ScheduleRule, moment: number): number | null {
+  const zone = new Date(moment).getTimezoneOffset()
+  const last = found.get(rule)
+  const holds = last?.zone === zone && moment >= last.from && (last.at === null || moment < last.at)
+  if (last && holds) return last.at
+  const at = adjacentOccurrence(rule, moment + 1, 1)?.at ?? null
+  found.set(rule, { from: moment, zone, at })
+  return at
+}

@@ -1,9 +1,10 @@
-import { memo } from 'react'
+import { memo, useRef } from 'react'
 import type { ScheduleRule } from '#shared/schedule/records'
 import type { Project } from '#shared/show/records'
 import { Button } from '../../controls/button'
 import { CheckBox } from '../../controls/choice'
 import { TextField } from '../../controls/field'
+import { useInView } from '../../controls/use-in-view'
 import { t } from '../../text/i18n'
 import type { RulePatch } from '../edits'
 import { DateExceptions } from './date-exceptions'
@@ -31,8 +32,10 @@ export const PlanCard = memo(function PlanCard(props: PlanCardProps) {
   const { rule, locked, projects, checkedAt, meets } = props
   const { edit, remove } = usePlanEdits(rule.id)
   const part = { rule, locked, edit }
+  const card = useRef<HTMLElement>(null)
+  const inView = useInView(card)
   return (
-    <article className="plan" data-enabled={rule.enabled}>
+    <article ref={card} className="plan" data-enabled={rule.enabled}>
       <header>
         <CheckBox
           aria-label={t('启用计划“{0}”', [rule.title])}
@@ -57,10 +60,14 @@ export const PlanCard = memo(function PlanCard(props: PlanCardProps) {
           onClick={remove}
         />
       </header>
-      <PlanTimes {...part} />
-      <DateExceptions {...part} />
-      <PlanTarget {...part} projects={projects} />
-      <PlanOutlook rule={rule} projects={projects} checkedAt={checkedAt} meets={meets} />
+      {inView && (
+        <>
+          <PlanTimes {...part} />
+          <DateExceptions {...part} />
+          <PlanTarget {...part} projects={projects} />
+          <PlanOutlook rule={rule} projects={projects} checkedAt={checkedAt} meets={meets} />
+        </>
+      )}
     </article>
   )
 })

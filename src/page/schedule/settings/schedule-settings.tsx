@@ -21,7 +21,8 @@ import { useMeetings } from './use-meetings'
 export function ProScheduleSettings() {
   useUiPreferences()
   const { schedule, env } = usePlayer()
-  const { value: plans, loaded } = useObservable(schedule.plans)
+  const plans = useObservable(schedule.plans, ({ value }) => value)
+  const loaded = useObservable(schedule.plans, (state) => state.loaded)
   const error = useObservable(schedule.error)
   const projects = usePlayerState((state) => state.projects)
   const locked = useGuards((guards) => guards.edits()) || !loaded

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { category, show, song } from '#shared/testing/cards'
 import { testRule } from '#shared/testing/schedule'
-import { countdownScheduleRules, ScheduleCountdownClock, scheduleCountdownText } from './countdown-clock'
+import { countdownScheduleRules, nextPlannedStart, scheduleCountdownText } from './coming-starts'
 
 const at = (text: string) => new Date(`2026-03-02T${text}`).getTime()
 
@@ -14,19 +14,17 @@ test('counts down to the last second, and in days before', () => {
 
 test('tells the next start that nobody has claimed, also after a clock went back', () => {
   const nine = testRule({ id: 'nine' })
-  const clock = new ScheduleCountdownClock([
-    testRule({ id: 'ten', time: '10:00:00' }),
-    nine,
-    testRule({ id: 'more', priority: 9 }),
-  ])
-  const next = (moment: string, claimed = 0) => clock.next(at(moment), claimed)?.rule.id
-  expect(next('08:00:00')).toBe('more')
-  expect(next('08:59:59', at('09:00:00'))).toBe('ten')
-  expect(next('10:00:00', at('10:00:00'))).toBe('more')
-  expect(clock.next(at('10:00:00'), at('10:00:00'))?.at).toBe(at('09:00:00') + 24 * 3600_000)
-  expect(next('08:30:00', at('10:00:00'))).toBe('more')
-  expect(next('08:30:00')).toBe('more')
-  expect(clock.next(at('08:30:00'))?.at).toBe(at('09:00:00'))
+  const rules = [testRule({ id: 'ten', time: '10:00:00' }), nine, testRule({ id: 'more', priority: 9 })]
+  const next = (moment: string, claimed = 0) => {
+    const start = nextPlannedStart(rules, at(moment), claimed)
+    return start && [start.rule.id, start.at]
+  }
+  const tomorrow = 24 * 3600_000
+  expect(next('08:00:00')).toEqual(['more', at('09:00:00')])
+  expect(next('08:59:59', at('09:00:00'))).toEqual(['ten', at('10:00:00')])
+  expect(next('10:00:00')).toEqual(['more', at('09:00:00') + tomorrow])
+  expect(next('08:30:00', at('10:00:00'))).toEqual(['more', at('09:00:00') + tomorrow])
+  expect(next('08:30:00')).toEqual(['more', at('09:00:00')])
 })
 
 test('only plans count that will sound in the hall', () => {

@@ -23,40 +23,22 @@ export const countdownScheduleRules = (
 ): readonly ScheduleRule[] =>
   enabled ? rules.filter((rule) => rule.enabled && firstPlannedCard(rule, projects, isForMain)) : []
 
-interface NextStart {
+interface PlannedStart {
   readonly rule: ScheduleRule
   readonly at: number
 }
 
-/** Knows which plan comes next, and searches the calendar only when a start has passed or a clock went back. */
-export class ScheduleCountdownClock {
-  readonly #rules: readonly ScheduleRule[]
-  #coming: readonly NextStart[] | null = null
-  #lastMoment = 0
-  #lastClaimed = 0
-
-  constructor(rules: readonly ScheduleRule[]) {
-    this.#rules = rules
-  }
-
-  /** `claimedThrough`: what starts until then has been started already. */
-  next(moment: number, claimedThrough = 0): NextStart | null {
-    const anchor = Math.max(moment, claimedThrough)
-    const wentBack = moment < this.#lastMoment || claimedThrough < this.#lastClaimed
-    this.#lastMoment = moment
-    this.#lastClaimed = claimedThrough
-    const known = wentBack ? null : this.#coming
-    if (known && !(known[0] && known[0].at <= anchor)) return known[0] ?? null
-    const search = (rule: ScheduleRule) => {
-      const at = nextSchedule(rule, anchor)
-      return at === null ? [] : [{ rule, at }]
-    }
-    const coming = known
-      ? known.flatMap((start) => (start.at <= anchor ? search(start.rule) : [start]))
-      : this.#rules.flatMap(search)
-    this.#coming = coming.sort(compareStarts)
-    return this.#coming[0] ?? null
-  }
+/** The next start of them all. What began until `claimedThrough` has been started already. */
+export function nextPlannedStart(
+  rules: readonly ScheduleRule[],
+  moment: number,
+  claimedThrough: number,
+): PlannedStart | null {
+  const starts = rules.flatMap((rule) => {
+    const at = nextSchedule(rule, Math.max(moment, claimedThrough))
+    return at === null ? [] : [{ rule, at }]
+  })
+  return starts.sort(compareStarts)[0] ?? null
 }
 
 /** "1d 02:03:04"; the last second counts as long as it lasts. */
