@@ -35,8 +35,8 @@ export function createControlSettings(player: Player): ControlSettings {
     key: 'control',
     normalise: normalizeControlConfig,
     texts: {
-      notRead: '专业控制设置读取失败，本次设置暂不覆盖原文件',
-      notSaved: '专业控制设置保存失败',
+      notRead: '专业控制设置读取失败，本次设置暂不覆盖原文件：{0}',
+      notSaved: '专业控制设置保存失败：{0}',
     },
     browser: { storedAs: 'ombrix.pro.control.v1' },
     saveBehind: player.endings,

@@ -1,5 +1,7 @@
 import type { StoredSettings } from '#shared/bridge/table'
 import { type Observable, observable } from '#shared/observable'
+import { failureText } from '#shared/text/failure-text'
+import { fill } from '#shared/text/fill'
 import { createLatestValueWriter } from '../latest-value-writer'
 import type { Player, PlayerHost } from '../player/player'
 
@@ -26,6 +28,7 @@ interface SettingsOptions<Key extends keyof StoredSettings> {
   key: Key
   /** Makes a whole value of anything, of nothing too. */
   normalise(value: unknown): StoredSettings[Key]
+  /** "{0}" stands for the reason. */
   texts: { notRead: string; notSaved: string }
   /** An ordinary browser keeps the value under a name, or says why it can't. */
   browser: { storedAs: string } | { refusal: string }
@@ -92,18 +95,19 @@ export function createSettings<Key extends keyof StoredSettings>(
     try {
       const value = normalise(await place.read())
       if (!disposed) set({ value, loaded: true, known: true })
-    } catch {
+    } catch (error) {
       mayWrite = replacesUnread
-      if (!disposed) set({ loaded: true, error: texts.notRead })
+      if (!disposed) set({ loaded: true, error: fill(texts.notRead, [failureText(error)]) })
     }
   }
   void load()
 
   async function write(value: Value): Promise<void> {
     const { ok } = await place.write(value)
-    if (!ok) throw new Error('not saved')
+    if (!ok) throw new Error('保存未完成')
   }
-  const notSaved = () => set({ saving: false, error: texts.notSaved })
+  const notSaved = (error: unknown) =>
+    set({ saving: false, error: fill(texts.notSaved, [failureText(error)]) })
 
   const behind =
     saveBehind &&
@@ -123,8 +127,8 @@ export function createSettings<Key extends keyof StoredSettings>(
     set({ saving: true, error: '' })
     try {
       await write(value)
-    } catch {
-      if (isCurrent()) notSaved()
+    } catch (error) {
+      if (isCurrent()) notSaved(error)
       return false
     }
     if (isCurrent()) set({ value, saving: false, known: true })
