@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { UI_THEMES } from '../../src/shared/preferences/ui-theme'
 import { PlayerApp } from '../harness/player-app'
+import { until } from '../harness/processes'
 import { writeDemoRecording } from './demo-recording'
 import { prepareDemoShow } from './demo-show'
 import { SCENES, type Scene } from './scenes'
@@ -63,19 +64,25 @@ async function choose(page: Page, { locale, theme }: { locale: string; theme: st
   if (hidden) await page.keyboard.press('Escape')
 }
 
+/** A large window is zoomed, and that is looked at four times a second. */
+const ZOOMED_MS = 600
+
 /** The real window: the program would undo a size that is only simulated. */
 async function resize(page: Page, width: number, height: number): Promise<void> {
-  const [frameWidth, frameHeight] = await page.evaluate(
-    () => [outerWidth - innerWidth, outerHeight - innerHeight] as const,
-  )
+  const shown = () =>
+    page.evaluate(() => [outerWidth, outerHeight, innerWidth * devicePixelRatio].map(Math.round))
   const session = await page.context().newCDPSession(page)
   const { windowId } = await session.send('Browser.getWindowForTarget')
-  const bounds = { width: width + frameWidth, height: height + frameHeight }
-  await session.send('Browser.setWindowBounds', { windowId, bounds })
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
   await session.detach()
-  await page.waitForFunction((wanted) => innerWidth === wanted.width && innerHeight === wanted.height, {
-    width,
-    height,
+  let before = ''
+  await until(`a window of ${width} × ${height}`, async () => {
+    const [outerWidth, outerHeight, pixels] = await shown()
+    const now = `${outerWidth} ${outerHeight} ${pixels}`
+    const stands = now === before && outerWidth === width && Math.abs(pixels! - width) < 3
+    before = now
+    if (!stands) await page.waitForTimeout(ZOOMED_MS)
+    return stands
   })
 }
 
