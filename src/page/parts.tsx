@@ -19,6 +19,9 @@ import { ProTimecodePanel } from './timecode/panel/panel'
 const RecordingStudio = lazy(async () => ({
   default: (await import('./recording/panel/studio-panel')).RecordingStudio,
 }))
+const SongTransferPanel = lazy(async () => ({
+  default: (await import('./songs/panel/song-panel')).SongTransferPanel,
+}))
 
 /** Something of a subject that shows itself in the main window, and draws nothing while it has nothing to show. */
 export interface WindowPart {
@@ -55,6 +58,7 @@ export const TOOLS: readonly WindowPart[] = [
   { name: '输出效果器', part: ProFxWindows },
   { name: '时间码状态', part: ProTimecodePanel },
   { name: '录音卡', part: RecordingStudio, close: ({ recording }) => recording.close() },
+  { name: '现场传歌', part: SongTransferPanel, close: ({ songs }) => songs.closePanel() },
 ]
 
 /** Draws a list of them. One that fails leaves a card in its place, and the show goes on beside it. */

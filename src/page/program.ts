@@ -15,6 +15,7 @@ import { createPlayer, type PlayerHost } from './player/player'
 import { createRecording } from './recording/recording'
 import { createRemote, type Remote } from './remote/remote'
 import { createSchedule } from './schedule/schedule'
+import { createSongs } from './songs/songs'
 import { createStage } from './stage/stage'
 import { createSync } from './sync/sync'
 import { createTimecode } from './timecode/timecode'
@@ -57,6 +58,7 @@ export function createProgram(host: PlayerHost) {
     remote,
     recording: createRecording(player, { audio: host.audio }),
     schedule,
+    songs: createSongs(player),
     sync: createSync(player, { effects, lyrics, stage, editing }),
     // Last, so that the compiler refuses a subject with a name that the Player has already.
     ...player,

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { sortModeOf } from '#shared/show/order/order'
 import { sequentialInCategory } from '#shared/show/order/sequences'
-import { isAudioTrack } from '#shared/show/records'
+import { isAudioTrack, type Track } from '#shared/show/records'
 import { Notice } from '../controls/surfaces/notice'
 import type { SourceLabel } from '../library/cards/card-state'
 import { Library } from '../library/library'
@@ -33,6 +33,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
   const categoryName = activeProject?.categories.find(({ id }) => id === activeCategoryId)?.name ?? ALL_MUSIC
   const sequential = sequentialInCategory(activeProject, activeCategoryId)
   const abnormal = useAbnormalCount()
+  const { inboxCount, ...songEvents } = useSongs()
 
   return (
     <Library
@@ -73,6 +74,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       sourceLabels={useSourceLabels()}
       abnormalCount={abnormal}
       cleanupDisabled={usePlayerState((state) => state.importBusy || state.restore !== 'done')}
+      inboxCount={inboxCount}
       sequentialPlay={sequential}
       sequentialPartial={sequential && subset > 0}
       sequentialScopeName={subset > 0 ? t('部分 · {0} 首', [subset]) : defaultName(categoryName)}
@@ -86,6 +88,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       onUnlinkMarkerSource={ops.unlinkStageMarker}
       onSearch={ops.setSearch}
       onImport={ops.requestImport}
+      {...songEvents}
       onAddNote={ops.addNote}
       onAddProgram={ops.addProgram}
       onUpdateTracks={ops.updateTracksById}
@@ -124,6 +127,24 @@ function useAbnormalCount(): number {
       ).length ?? 0,
     [tracks, playingIds],
   )
+}
+
+/** Songs come from phones and go to them once the library is there. */
+function useSongs() {
+  const { songs, desktop } = usePlayer()
+  const { songShareMenuEnabled } = useUiPreferences()
+  const isReady = usePlayerState(({ restore }) => restore === 'done') && desktop !== undefined
+  const inboxCount = useObservable(songs.state, (state) => state?.inbox.length ?? 0)
+  return {
+    inboxCount,
+    onSongReceive: isReady
+      ? (inboxOnly?: boolean) => void songs.openSongPanel('receive', { inboxOnly })
+      : undefined,
+    onSongShare:
+      isReady && songShareMenuEnabled
+        ? (tracks: readonly Track[]) => void songs.openSongPanel('share', { tracks })
+        : undefined,
+  }
 }
 
 function useSourceLabels(): ReadonlyMap<string, SourceLabel> | undefined {

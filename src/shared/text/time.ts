@@ -23,10 +23,14 @@ export function durationClock(seconds: number): string {
   return [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60].map(twoDigits).join(':')
 }
 
+/** Where the program runs: "20:15". */
+export const formatTimeOfDay = (time: Date): string =>
+  `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`
+
 /** Date and time of day where the program runs: "2026-01-31 20:15". */
 export function formatMoment(time: Date): string {
   const day = [time.getFullYear(), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-')
-  return `${day} ${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`
+  return `${day} ${formatTimeOfDay(time)}`
 }
 
 /** 16.1 - 1.1 is a little more than 15: such a hair must not cost a step of a clock. */

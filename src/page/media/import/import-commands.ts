@@ -8,9 +8,16 @@ import { snapshotDroppedEntries } from './dropped-entries'
 import { isExternalFileDrag } from './file-drags'
 import { importEntries, importHandles } from './import-drops'
 import type { FileDrag, ImportHost, ImportOps, ImportProgress } from './import-host'
-import { consumeImportResult, progressiveImportOptions } from './import-results'
+import {
+  checkpointImportedMusic,
+  consumeImportResult,
+  inputOf,
+  insertImportedFiles,
+  progressiveImportOptions,
+} from './import-results'
 import type { Importing, ImportRun } from './import-run'
 import { type ImportTarget, importTarget } from './import-target'
+import { newCursor, validateImportTarget } from './insert-files'
 
 const RUNNING = '正在导入素材，请等待本次导入完成'
 const PACKAGE = /\.ombrix$/i
@@ -112,6 +119,11 @@ export function createImports(host: ImportHost): ImportOps {
     },
     beginImportSession: place.begin,
     consumeImportResult: (run, answer, target) => consumeImportResult(importing, run, answer, target),
+    validateImportTarget: (run, target) => void validateImportTarget(importing, run, newCursor(target)),
+    async insertImportedFiles(run, target, { files }) {
+      await insertImportedFiles(importing, run, newCursor(target), files.map(inputOf))
+    },
+    checkpointImportedMusic: () => checkpointImportedMusic(host, true),
     finishImportSession: place.finish,
     cancelCurrentImport: place.cancel,
     endImport: place.end,

@@ -116,6 +116,13 @@ export interface ImportOps {
     answer: AudioImportResult | AudioFailure,
     target: ImportTarget,
   ): Promise<void>
+  // For songs that come one by one: one that fails keeps none of the others back.
+  /** Fails when the target takes no cards any more. */
+  validateImportTarget(run: ImportRun, target: ImportTarget): void
+  /** Completes when the file's card is in the show; an inbox song's only when it plays. */
+  insertImportedFiles(run: ImportRun, target: ImportTarget, answer: AudioImportResult): Promise<void>
+  /** Fails when the library can't be saved now. */
+  checkpointImportedMusic(): Promise<void>
   finishImportSession(run: ImportRun): Promise<void>
   cancelCurrentImport(): Promise<void>
   /** Before the window closes: cancels a running import and ends once its files are safe, or fails. */

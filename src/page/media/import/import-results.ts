@@ -3,6 +3,7 @@ import { failureText } from '#shared/text/failure-text'
 import { isAudioImportCanceled, unwrapAudioResult } from '../audio-errors'
 import { applyChecked } from '../card-checks'
 import { type CardToCheck, checkCards } from './check-cards'
+import type { ImportHost } from './import-host'
 import { batchArrived, checksEnded, requestSent } from './import-progress'
 import type { Importing, ImportRun } from './import-run'
 import type { ImportTarget } from './import-target'
@@ -18,6 +19,15 @@ import {
 const NOT_SAVED = '已导入的音乐尚未保存，导入已暂停。请保留软件打开，检查磁盘空间和写入权限后重试保存'
 
 type Answer = AudioImportResult | AudioFailure
+
+/** Saves the library with its new cards. */
+export async function checkpointImportedMusic(host: ImportHost, force: boolean): Promise<void> {
+  try {
+    await host.saveNow(force)
+  } catch {
+    throw new Error(NOT_SAVED)
+  }
+}
 
 /** Of a request that answers in batches; to be asked for right before it. */
 export function progressiveImportOptions(run: ImportRun) {
@@ -43,13 +53,13 @@ export async function consumeImportResult(
   let saveFailed = false
 
   /** Saves the cards that are in, so that nothing of a long import is lost with the power. */
-  async function checkpointImportedMusic(force: boolean): Promise<void> {
+  async function checkpoint(force: boolean): Promise<void> {
     if (!inBatches || !cursor.published || saveFailed) return
     try {
-      await host.saveNow(force)
-    } catch {
+      await checkpointImportedMusic(host, force)
+    } catch (error) {
       saveFailed = true
-      throw new Error(NOT_SAVED)
+      throw error
     }
   }
   const fail = (error: unknown) => {
@@ -70,7 +80,7 @@ export async function consumeImportResult(
       const inserted = await insertImportedFiles(importing, run, cursor, result.files.map(inputOf))
       next = batch && !batch.done ? fetchNext(importing, run, batch) : null
       await checkCards(importing, run, inserted)
-      if (batch) await checkpointImportedMusic(!before || batch.done)
+      if (batch) await checkpoint(!before || batch.done)
       session.assertActive()
       if (!batch || !next) return
 
@@ -89,11 +99,11 @@ export async function consumeImportResult(
     throw error
   } finally {
     await next
-    if (session.signal.aborted) await checkpointImportedMusic(true).catch(fail)
+    if (session.signal.aborted) await checkpoint(true).catch(fail)
   }
 }
 
-const inputOf = (file: AudioImportResult['files'][number]): ImportedFileInput => ({
+export const inputOf = (file: AudioImportResult['files'][number]): ImportedFileInput => ({
   name: file.name || file.fileName,
   fileName: file.fileName,
   src: file.url,
