@@ -9,6 +9,7 @@ import { PACKAGE_SCENES } from './package-scenes'
 import { RECORDING_SCENES } from './recording-scenes'
 import { REMOTE_SCENES } from './remote-scenes'
 import { SCHEDULE_SCENES } from './schedule-scenes'
+import { SONGS_SCENES } from './songs-scenes'
 import { SOUND_SCENES } from './sound-scenes'
 import { STAGE_SCENES } from './stage-scenes'
 import { TIMECODE_SCENES } from './timecode-scenes'
@@ -47,6 +48,7 @@ export const SCENES: readonly Scene[] = [
   ...PACKAGE_SCENES,
   ...RECORDING_SCENES,
   ...SCHEDULE_SCENES,
+  ...SONGS_SCENES,
   ...SOUND_SCENES,
   ...LYRICS_SCENES,
   ...EDITING_SCENES,

@@ -1,11 +1,9 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { type IncomingHttpHeaders, request } from 'node:http'
-import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { SongTransferState } from '#shared/songs/records'
-import { temporaryFolder } from '../testing/folder'
-import { SongTransfer, type SongTransferOptions } from './song-transfer'
+import { LOOPBACK, openService } from './testing/service'
 
 interface Ask {
   method?: string
@@ -18,33 +16,6 @@ interface Reply {
   headers: IncomingHttpHeaders
   body: Buffer
   json: () => unknown
-}
-
-const LOOPBACK = { name: 'lo', address: '127.0.0.1', netmask: '255.0.0.0' }
-
-async function openService(options: Partial<SongTransferOptions> = {}) {
-  const folder = await temporaryFolder()
-  const pageFolder = join(folder, 'page')
-  await mkdir(pageFolder)
-  for (const name of ['index.html', 'phone.js', 'phone.css']) await writeFile(join(pageFolder, name), name)
-  const states: SongTransferState[] = []
-  const transfer = new SongTransfer({
-    root: join(folder, 'song-inbox'),
-    pageFolder,
-    types: new Set(['.mp3', '.m4a']),
-    videoTypes: new Set(['.mov']),
-    extractAudio: () => Promise.reject(new Error('no tool')),
-    network: { readEntries: () => [LOOPBACK] },
-    onChange: (state) => states.push(state),
-    ...options,
-  })
-  onTestFinished(() => void transfer.stop())
-  const song = async (name: string, content: Buffer) => {
-    const path = join(folder, name)
-    await writeFile(path, content)
-    return { mediaId: 'a'.repeat(64), name, path, size: content.length }
-  }
-  return { transfer, states, song }
 }
 
 /** A phone that has scanned the code: it knows the address and its key. */

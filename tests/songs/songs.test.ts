@@ -1,0 +1,139 @@
+import { createHash } from 'node:crypto'
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { makeTone } from '../../src/desktop/media/testing/tones'
+import { hasNetwork } from '../harness/has-network'
+import { prepareShow } from '../harness/library'
+import { Phone } from '../harness/phone'
+import { PlayerApp } from '../harness/player-app'
+import { invitationOf, songStatus } from '../harness/song-phone'
+
+let app: PlayerApp
+let phone: Phone
+const file = (name: string) => join(app.folder, '..', name)
+
+beforeAll(async () => {
+  app = await PlayerApp.prepare({ sound: true })
+  await prepareShow(app.folder, [{ name: 'first', hertz: 400, seconds: 90 }])
+  await app.open()
+  await app.page.locator('[data-track-id=first]:not(.checking)').waitFor()
+})
+afterAll(async () => {
+  await phone?.end()
+  await app?.end()
+})
+
+const panel = () => app.page.locator('.song-panel')
+const cards = () => app.page.locator('.track-card[data-track-id^=inbox-]')
+
+async function openReceiving(): Promise<string> {
+  await app.click('更多添加选项')
+  await app.click('扫码收歌')
+  await panel().locator('.song-code svg').waitFor()
+  return invitationOf(app.page, 'receive')
+}
+
+/** Lets so many bytes a second out of the phone; 0 breaks its connection. */
+async function slowTo(bytes: number): Promise<void> {
+  const session = await phone.page.context().newCDPSession(phone.page)
+  const speed = { latency: 0, downloadThroughput: -1, uploadThroughput: bytes }
+  await session.send('Network.emulateNetworkConditions', { offline: bytes === 0, ...speed })
+}
+
+const row = (name: string) => phone.page.locator('#files li', { hasText: name })
+const says = (name: string, text: string) => row(name).getByText(text).waitFor()
+
+test.skipIf(!hasNetwork)(
+  'songs and videos from a phone arrive once, and become cards that sound',
+  async () => {
+    phone = await Phone.open(await openReceiving())
+    const song = await makeTone(file('合唱.wav'), { frequency: 600, seconds: 20 })
+    const picture = '-f lavfi -i color=size=64x64:rate=5:duration=4'
+    const video = await makeTone(file('彩排.mov'), { frequency: 800, seconds: 4, with: picture })
+    const none = await makeTone(file('list.pdf'), { seconds: 0.1, output: '-f wav' })
+
+    await phone.page.locator('#send').waitFor()
+    await slowTo(400_000)
+    await phone.page.locator('#local').setInputFiles([song, video, none])
+    await says('list.pdf', '暂不支持该格式')
+    await says('合唱.wav', '正在传送')
+    await says('彩排.mov', '等待传送')
+    await row('彩排.mov').getByText('取消').tap()
+    await slowTo(0)
+    await says('合唱.wav', '连接中断')
+    await slowTo(-1)
+    await row('合唱.wav').getByText('重试').tap()
+    await row('彩排.mov').getByText('重试').tap()
+    await says('合唱.wav', '已送达演出电脑')
+    await says('彩排.mov', '音轨已提取，已送达演出电脑')
+    expect((await songStatus(app.page)).inbox.map(({ name }) => name)).toEqual(['合唱.wav', '彩排.m4a'])
+
+    await panel().getByText('全选').click()
+    await panel().getByText('加入所选分类').click()
+    await expect.poll(() => cards().count()).toBe(2)
+    await expect.poll(async () => (await songStatus(app.page)).inbox).toEqual([])
+    await panel().press('Escape')
+    await panel().waitFor({ state: 'detached' })
+    for (const [at, hertz] of [600, 800].entries()) {
+      await cards().nth(at).dblclick()
+      await app.hears(hertz)
+    }
+    await app.press('Escape')
+  },
+)
+
+test.skipIf(!hasNetwork)(
+  'a phone fetches shared songs byte for byte, until the operator ends it',
+  async () => {
+    await openReceiving()
+    await panel().locator('.song-actions input').check()
+    await app.page.locator('[data-track-id=first]').click({ button: 'right' })
+    await app.click('扫码取歌')
+    await panel().locator('.song-code svg').waitFor()
+    const link = await invitationOf(app.page, 'share')
+    const guest = await Phone.open(link)
+    try {
+      const waiting = guest.page.waitForEvent('download')
+      await guest.tap('下载')
+      const download = await waiting
+      expect(download.suggestedFilename()).toBe('first.wav')
+      const content = await readFile(await download.path())
+      // The store names each file by its bytes.
+      const name = `${createHash('sha256').update(content).digest('hex')}.wav`
+      expect(await readdir(join(app.folder, 'media'))).toContain(name)
+      await app.click('结束分享')
+      await app.sees('分享已结束')
+      await guest.page.reload()
+      await guest.sees('二维码已失效，请向音控师获取新码')
+    } finally {
+      await guest.end()
+    }
+  },
+)
+
+test.skipIf(!hasNetwork)(
+  'a player that dies in the middle of an import loses no song and has none twice',
+  async () => {
+    const link = await openReceiving()
+    await phone?.end()
+    phone = await Phone.open(link)
+    const song = await makeTone(file('最后.wav'), { frequency: 700, seconds: 5 })
+    await phone.page.locator('#local').setInputFiles(song)
+    await says('最后.wav', '已送达演出电脑')
+    const before = await cards().count()
+    await panel().getByText('全选').click()
+    await panel().getByText('加入所选分类').click()
+    await expect.poll(() => cards().count()).toBe(before + 1)
+    await app.kill()
+    await app.open()
+    await app.page.locator('[data-track-id=first]:not(.checking)').waitFor()
+    if ((await songStatus(app.page)).inbox.length > 0) {
+      await app.page.getByText('收到 1 首').click()
+      await panel().getByText('全选').click()
+      await panel().getByText('加入所选分类').click()
+      await expect.poll(async () => (await songStatus(app.page)).inbox).toEqual([])
+    }
+    await expect.poll(() => cards().count()).toBe(before + 1)
+  },
+)
