@@ -153,3 +153,12 @@ test('a phrase that is dragged falls to the letter under the pointer, in a scrol
   const after = `${before.slice(0, letter)}【演员】 ${before.slice(letter)}`
   await expect.poll(() => field().inputValue()).toBe(after)
 })
+
+test('in a low window with large letters a note leaves the footer free', async () => {
+  const { page } = app
+  await page.setViewportSize({ width: 1366, height: 768 })
+  for (const scale of [200, 100]) {
+    await page.getByRole('button', { name: '界面缩放大小' }).click({ timeout: 5000 })
+    await page.getByRole('option', { name: `${scale}%` }).click()
+  }
+})

@@ -160,8 +160,18 @@ test('notices and notes reach every board, and a board that fails comes back', a
     await board.locator('.notice-editor textarea').fill('Five minutes')
     await board.locator('.notice-editor .primary').click()
   }
+  await page.locator('[data-track-id=first]').click()
+  const { x, y } = (await page.locator('.cue-grip.in > span').boundingBox())!
+  await page.mouse.move(x + 10, y + 8)
+  await page.mouse.down()
+  await page.mouse.move(x + 100, y + 8, { steps: 4 })
+  const range = await page.locator('.range-values').textContent()
   await send(first)
   for (const view of app.pages) await says(view, 'Five minutes')
+  // It covers the waveform, and the hand that moved IN there holds nothing any more.
+  await page.mouse.move(x + 200, y + 8, { steps: 4 })
+  await page.mouse.up()
+  expect(await page.locator('.range-values').textContent()).toBe(range)
   await first.getByRole('button', { name: '收起' }).click()
   await first.getByText('Five minutes').waitFor({ state: 'detached' })
   await says(page, 'Five minutes')

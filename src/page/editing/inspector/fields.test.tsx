@@ -99,6 +99,7 @@ it('the unfinished syllables of an input method never reach the card, and its te
   act(() => root.render(<Name name="a" />))
   focus()
   send('compositionstart')
+  press('Enter')
   for (const text of ['an', 'ani']) type(text, { isComposing: true })
   expect([committed, field().value]).toEqual([[], 'ani'])
   type('a你', { isComposing: true })
@@ -107,6 +108,8 @@ it('the unfinished syllables of an input method never reach the card, and its te
   expect([committed, field().value]).toEqual([['a你'], 'a你'])
   type('a你b')
   expect(committed).toEqual(['a你', 'a你b'])
+  press('Enter')
+  expect(document.activeElement).toBe(document.body)
 })
 
 it('the suggested title becomes a name only when it is changed', () => {

@@ -27,7 +27,7 @@ export function TextCard({ card, cards, category, locked, pinned }: TextCardProp
   const panel = useRef<HTMLDivElement>(null)
   useFocusWhenOpened(card, locked, panel)
   return (
-    <div ref={panel} className="text-card">
+    <div ref={panel} className="text-card slim-bar">
       <Heading category={category} count={cards.length} locked={locked}>
         {t(isProgram ? '节目单' : '提示卡')}
       </Heading>

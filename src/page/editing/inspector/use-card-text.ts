@@ -1,4 +1,11 @@
-import { type ChangeEvent, type CompositionEvent, type FocusEvent, useRef, useState } from 'react'
+import {
+  type ChangeEvent,
+  type CompositionEvent,
+  type FocusEvent,
+  type KeyboardEvent,
+  useRef,
+  useState,
+} from 'react'
 
 export interface CardText {
   /** What the card holds, as it was last drawn. */
@@ -50,6 +57,10 @@ export function useCardText({ value, bounded, commit, suggestion }: CardText) {
       finished.current = currentTarget.value
       if (currentTarget.value === field.current.before) show(currentTarget.value)
       else take(currentTarget.value)
+    },
+    /** The text is written already: Enter gives the keys back to the show. */
+    onKeyDown({ key, keyCode, currentTarget }: KeyboardEvent<HTMLInputElement>) {
+      if (key === 'Enter' && keyCode !== 229 && !field.current.composing) currentTarget.blur()
     },
     onChange({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) {
       const text = target.value

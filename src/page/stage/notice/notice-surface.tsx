@@ -3,6 +3,7 @@ import type { Observable } from '#shared/observable'
 import { type MonitorNotice, monitorNoticeText } from '#shared/stage/notice'
 import './notice-surface.css'
 import { Button } from '../../controls/button'
+import { CLASS } from '../../marks'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { fitNoticeText, type NoticeVariant } from './fit-notice-text'
@@ -37,7 +38,7 @@ export const MonitorNoticeSurface = memo(function MonitorNoticeSurface({
   return (
     <section
       ref={surface}
-      className="notice-surface"
+      className={`notice-surface ${CLASS.monitorNotice}`}
       data-notice-variant={variant}
       role="status"
       aria-live="polite"

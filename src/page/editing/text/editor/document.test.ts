@@ -159,9 +159,13 @@ test('a text fills its card to the last character, and no further', () => {
   const cue = open('x'.repeat(19998))
   cue.insertPhrase('好', { at: 19998 })
   expect(cue.text()).toHaveLength(20000)
-  cue.paste('a', { start: 0, end: 0 })
+  cue.select(3, 5)
+  cue.insertPhrase('【灯光】', { kind: 'resource' })
   expect(cue.text()).toHaveLength(20000)
-  expect(cue.state.get().message).toBe('提示内容已达到长度上限，请先删减一些文字。')
+  expect(cue.state.get()).toMatchObject({
+    message: '提示内容已达到长度上限，请先删减一些文字。',
+    placed: { start: 3, end: 5 },
+  })
 })
 
 test('a pasted text has line breaks as the field counts them, and the colour of its place', () => {

@@ -75,11 +75,14 @@ export function createCueDocument(initial: CueHost) {
     change(next, { selection, placed: { ...selection }, message: '' })
   }
 
-  /** Puts a text in the place of a range, or refuses when the card would get too long. */
+  /**
+   * Puts a text in the place of a range, or refuses when the card would get too long. The field then has the focus
+   * all the same: without it the next keys would mean the cards.
+   */
   function insert(range: TextRange, inserted: string, inputType: string) {
-    const { text, runs, ink } = state.get()
+    const { text, runs, ink, selection } = state.get()
     const next = text.slice(0, range.start) + inserted + text.slice(range.end)
-    if (next.length > MAX_CUE_TEXT) return refuse(FULL)
+    if (next.length > MAX_CUE_TEXT) return set({ message: FULL, placed: { ...(selection ?? range) } })
     const caret = range.start + inserted.length
     history.remember(state.get())
     place(
