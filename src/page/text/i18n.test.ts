@@ -10,6 +10,8 @@ test.each([
   ['语言', 'Language'],
   ['歌词服务限流，30 秒后继续', 'The lyrics service is busy. Resuming in 30 seconds.'],
   ['歌词服务限流，1 秒后继续', 'The lyrics service is busy. Resuming in 1 second.'],
+  ['已删除 1 项异常素材', 'Deleted 1 invalid media item'],
+  ['1 份歌词未导入：a', '1 lyric file was not imported: a'],
   [
     '确认删除演出“晚会”中的 2 项异常素材吗？此操作不可撤销。',
     'Delete 2 invalid media items from show “晚会”? This cannot be undone.',
@@ -18,7 +20,7 @@ test.each([
   ['已删除“暂停”', 'Deleted “暂停”.'],
   [
     '"暂停"播放失败：素材 8 秒内没有响应',
-    "“暂停”: Playback failed: the file didn't respond within 8 seconds",
+    '“暂停”: Playback failed: the file did not respond within 8 seconds',
   ],
   [
     '2 首音乐未能开始播放（暂停、语言）。请检查音频输出和素材状态后重试。',
