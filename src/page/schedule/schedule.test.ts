@@ -170,6 +170,18 @@ test('a damaged file is passed over, at the start and in the middle', async () =
   expect(player.heard()).toEqual({ b: 1 })
 })
 
+test('a locked show plays its plans, and five cards for the ears leave no place for one more', async () => {
+  const ears = Array.from({ length: 5 }, (_, at) => ({ name: `ear ${at}`, monitorOutput: true, solo: false }))
+  const { player, due } = await withPlans({ cards: [{ name: 'song' }, ...ears], ...HOLD })
+  player.store.set({ showLocked: true })
+  expect(await due()).toMatchObject({ status: 'played' })
+  await player.press('Escape')
+  for (const { name } of ears) await player.open(name)
+  await player.advance(0.5)
+  expect(await due()).toEqual(skipped('最多同时播放5首音乐，请减少本次播放曲目或先停止部分音乐。'))
+  expect(Object.keys(player.heard('phones'))).toHaveLength(5)
+})
+
 test('what is late, refused or gone is not played, and the history hears why', async () => {
   const { player, due, desktop } = await withPlans({
     cards: [{ name: 'song' }, { name: 'ears', monitorOutput: true }],

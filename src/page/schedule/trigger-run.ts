@@ -7,6 +7,7 @@ import { PLAYBACK_LIMIT_MESSAGE } from '../audio/capacity'
 import type { TrackAudio } from '../effects/track-audio'
 import { canBePlanned, endsSchedule, isForMain } from '../player/order/scheduled-run'
 import type { Player } from '../player/player'
+import { t } from '../text/i18n'
 
 const UNAVAILABLE = '目标演出、分类或曲目不可用'
 const ON_MONITOR = '目标曲目已分配监听通道或监听设置尚未就绪，本计划未启动'
@@ -132,8 +133,10 @@ export function createTriggerRun(
       const track = await readyCard(id, attempt)
       const snapshot = track && membersOf(rule)
       if (!track || !(await sounds(track, snapshot!, attempt))) continue
-      ops.notify(`定时播放：${cueLabel(track)}`)
-      return rule.mode === 'single' ? cueLabel(track) : `分类计划已开始，共 ${snapshot!.trackIds.length} 首`
+      const name = cueLabel(track)
+      // In the operator's language already: a name is never translated.
+      ops.notify(t('定时播放：{0}', [name]))
+      return rule.mode === 'single' ? name : `分类计划已开始，共 ${snapshot!.trackIds.length} 首`
     }
     throw new Declined(SILENT, 'failed')
   }
