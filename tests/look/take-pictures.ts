@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { UI_THEMES } from '../../src/shared/preferences/ui-theme'
@@ -69,21 +69,27 @@ const ZOOMED_MS = 600
 
 /** The real window: the program would undo a size that is only simulated. */
 async function resize(page: Page, width: number, height: number): Promise<void> {
-  const shown = () =>
-    page.evaluate(() => [outerWidth, outerHeight, innerWidth * devicePixelRatio].map(Math.round))
+  const shown = () => page.evaluate(() => [outerWidth, outerHeight, innerWidth, innerHeight])
   const session = await page.context().newCDPSession(page)
   const { windowId } = await session.send('Browser.getWindowForTarget')
   await session.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
   await session.detach()
   let before = ''
   await until(`a window of ${width} × ${height}`, async () => {
-    const [outerWidth, outerHeight, pixels] = await shown()
-    const now = `${outerWidth} ${outerHeight} ${pixels}`
-    const stands = now === before && outerWidth === width && Math.abs(pixels! - width) < 3
+    const now = (await shown()).join(' ')
+    const stands = now === before && now.startsWith(`${width} ${height} `)
     before = now
     if (!stands) await page.waitForTimeout(ZOOMED_MS)
     return stands
   })
+}
+
+/** A picture in the ordinary way would end where the page's own, smaller pixels end. */
+async function wholeWindow(page: Page): Promise<Buffer> {
+  const session = await page.context().newCDPSession(page)
+  const { data } = await session.send('Page.captureScreenshot', { format: 'png' })
+  await session.detach()
+  return Buffer.from(data, 'base64')
 }
 
 async function take(page: Page, scene: Scene, path: string): Promise<void> {
@@ -97,6 +103,8 @@ async function take(page: Page, scene: Scene, path: string): Promise<void> {
   const target = scene.target?.(page) ?? page
   await target.evaluate(() => document.fonts.ready)
   if (!scene.held) await target.mouse.move(0, 0)
-  await target.screenshot({ path, fullPage: scene.path !== undefined, animations: 'disabled' })
+  const zoomed = await target.evaluate(() => innerWidth !== outerWidth)
+  if (zoomed && !scene.path) await writeFile(path, await wholeWindow(target))
+  else await target.screenshot({ path, fullPage: scene.path !== undefined, animations: 'disabled' })
   await leave?.()
 }
