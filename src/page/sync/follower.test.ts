@@ -37,7 +37,6 @@ test('a card plays where the host is, and frames that say the same leave it alon
     await player.advance(0.05)
   }
   expect(deck('b')!.generation).toBe(generation)
-  expect(deck('b')!.seeking).toBe(false)
   expect(player.store.get().playingId).toBe('b')
 
   // A new start of the same card, a pause, and its end.
@@ -74,10 +73,11 @@ test('a loop is not moved when one computer has begun the next pass and the othe
   await at(9.7)
   await player.advance(0.35)
   expect(deck('a')!.position).toBeLessThan(1)
+  const { generation } = deck('a')!
   await at(9.95)
-  expect(deck('a')!.seeking).toBe(false)
+  expect(deck('a')!.generation).toBe(generation)
   await at(9.5)
-  expect(deck('a')!.seeking).toBe(true)
+  expect(deck('a')!.generation).toBeGreaterThan(generation)
 })
 
 test('joined in the middle of its fade-in, a card has the level that it has there', async () => {

@@ -139,7 +139,8 @@ export class SyncReplica {
       this.#fades.delete(place)
       if (!decks.ready(id)) {
         decks.cancelPending(id)
-        if (state?.playing && !isFresh) this.#correct(card, run, state, position(), seeks)
+        const isHere = state?.playing && !isFresh
+        if (isHere && this.#isAstray(card, run, state, position(), seeks)) decks.seek(id, position())
         // Not seen yet: it starts when it can.
         return
       }
@@ -148,7 +149,9 @@ export class SyncReplica {
         // A card that was ahead of the host has ended: its last moment isn't heard twice.
         if (!isFresh && this.#isEnding(run, card, position())) return
         this.#start(card, run, position)
-      } else if (state.playing) this.#correct(card, run, state, position(), seeks)
+      } else if (state.playing && this.#isAstray(card, run, state, position(), seeks)) {
+        this.#start(card, run, position)
+      }
     }
     this.#serials.set(place, serial)
   }
@@ -194,12 +197,13 @@ export class SyncReplica {
     })
   }
 
-  #correct(card: Track, run: SyncRun, state: FollowerCard, position: number, seeks: boolean): void {
-    if (!seeks && (state.unsettled || this.#isEnding(run, card, state.position))) return
+  /** The card has to move: the host has moved it, or the two have drifted apart. */
+  #isAstray(card: Track, run: SyncRun, state: FollowerCard, position: number, seeks: boolean): boolean {
+    if (!seeks && (state.unsettled || this.#isEnding(run, card, state.position))) return false
     const length = cueEnd(card) - cueStart(card)
     const apart = Math.abs(state.position - position)
     // One of the two has begun the next pass.
     const distance = runLoops(run, card) ? Math.min(apart, Math.abs(length - apart)) : apart
-    if (distance > (seeks ? PAUSED_TOLERANCE : DRIFT_LIMIT)) this.#options.decks.seek(card.id, position)
+    return distance > (seeks ? PAUSED_TOLERANCE : DRIFT_LIMIT)
   }
 }

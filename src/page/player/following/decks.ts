@@ -57,8 +57,10 @@ export interface FollowerDecks {
   hold(id: string, position: number): void
   /** Silences it at once. */
   rest(id: string, rewind: boolean): void
+  /** Moves a sounding card that can't be started anew, such as one whose next file is still being made. */
   seek(id: string, position: number): void
   fade(id: string, mode: StopMode, seconds: number): void
+  /** Starts it where it is elsewhere; a card that sounds goes there through a short silence. */
   start(id: string, run: JoinedRun): void
 }
 

@@ -65,12 +65,16 @@ export function createFollowing(core: PlayerCore): Following {
     if (kind === 'start') for (const { id } of cards) forgetLoop(id)
   })
 
+  /** Cards that sound here and that the followed show lacks: those of its earlier versions, and of the show before it. */
   const leftOver = () =>
     [...engine.decks]
-      .filter(([id, deck]) => deck.outputBus === 'main' && isBusy(deck) && !library.track(id))
+      .filter(([id, deck]) => {
+        const isElsewhere = library.projectOf(id)?.id !== store.get().activeProjectId
+        return deck.outputBus === 'main' && isBusy(deck) && isElsewhere
+      })
       .map(([id]) => id)
 
-  /** A card that is to be heard alone also ends what an older version of the show has left sounding. */
+  /** A card that is to be heard alone ends them, too. */
   function stopLeftOver({ solo }: AudioTrack): void {
     const ids = leftOver()
     if (solo && ids.length > 0) following.apply(() => ops.stopSelectedDecks(ids, 'rewind', 0, 'sync'))
