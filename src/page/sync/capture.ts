@@ -28,6 +28,8 @@ export function captureSyncFrame(
   scope: SyncScope,
   { store, ops }: Player,
   joined: readonly { read?(scope: SyncScope): Partial<SyncMeta> }[],
+  /** Cards that somebody has moved: until they sound at their new place, followers wait there, too. */
+  moved: Set<string> = new Set(),
 ): Pick<SyncStateFrame, 'runs'> & { readonly meta: SyncMeta } {
   const { selection, playingId, activeCategoryId, volume } = store.get()
   const places = syncPlaces(scope)
@@ -41,13 +43,14 @@ export function captureSyncFrame(
     const index = placeOf(deck.id)
     const isHeard = deck.phase !== 'silent' || deck.id === playingId
     if (index === null || deck.bus === 'monitor' || !isHeard) return null
+    if (!deck.seeking) moved.delete(deck.id)
     const card = ops.scheduledTrack(scope.tracks[index]!)
     const { stop } = deck
     return {
       index,
       serial: deck.generation,
       position: clamp(deck.position, 0, card.duration),
-      playing: deck.phase === 'sounding',
+      playing: deck.phase === 'sounding' && !moved.has(deck.id),
       rate: safePlaybackRate(card.playbackRate),
       loop: card.loop,
       fadeInUntil: deck.fadeInUntil,

@@ -29,9 +29,12 @@ export function leadShow(session: Session, first: SharedVersion): void {
   const version = sendShow(session, first, begin)
 
   let seekRevision = 0
+  const moved = new Set<string>()
   life.add(
     moments.on('moved', ({ id, bus }) => {
-      if (bus === 'main' && id === store.get().playingId) seekRevision += 1
+      if (bus !== 'main') return
+      moved.add(id)
+      if (id === store.get().playingId) seekRevision += 1
     }),
   )
 
@@ -70,7 +73,7 @@ export function leadShow(session: Session, first: SharedVersion): void {
       (settingsChunk) => bridge.publish({ ...about, seekRevision: 0, runs: [], settingsChunk }),
     )
     if (life.ended || version().fingerprint !== fingerprint) return
-    const captured = captureSyncFrame(settings.scope, player, joined)
+    const captured = captureSyncFrame(settings.scope, player, joined, moved)
     const frame: SyncStateFrame = {
       ...about,
       seekRevision,
