@@ -16,15 +16,13 @@ import { SyncSettingsInbox } from '#shared/sync/settings'
 import { failureText } from '#shared/text/failure-text'
 import { syncFingerprint } from './fingerprint'
 import { createMirrors } from './mirror'
+import { WITHOUT_SHOW } from './own-show'
 import type { PitchCopies } from './pitch'
 import { SyncReplica, type SyncTransportRecord } from './replica'
 import type { Session } from './session'
 
 export const CHANGED_SHOW =
   '原始音乐文件或演出场景已变更，同步已退出；当前播放继续。请在各机选择原始音乐及数量一致的演出后重新匹配。'
-/** Takes the place of the own show where a follower has none that fits: the host's comes as a mirror. */
-export const WITHOUT_SHOW = { id: 'sync-mirror-pending', name: '待接收演出', categories: [], tracks: [] }
-
 const NO_MATCH = '同步状态不匹配，已退出跟随；当前播放继续。'
 const NOT_APPLIED = '无法应用同步状态，本机播放继续。'
 const CLOSED = '同步演出已关闭'

@@ -4,6 +4,7 @@ import { type SyncMeta, type SyncStateFrame, validSyncFrame } from '#shared/sync
 import type { SyncScope } from '#shared/sync/scope'
 import { failureText } from '#shared/text/failure-text'
 import { captureSyncFrame } from './capture'
+import { readPhrases } from './host-phrases'
 import type { Session } from './session'
 import { SettingsSender } from './settings-sender'
 import { hasSameCards, type SharedVersion, sendShow } from './show-sender'
@@ -18,7 +19,8 @@ const CUE_DATA_UPGRADE = '从机版本不支持未分类卡片，请升级从机
 
 /** Tells followers what this computer plays, twenty times a second, and its show whenever that changes. */
 export function leadShow(session: Session, first: SharedVersion): void {
-  const { player, bridge, joined, phrases, scope: life } = session
+  const { player, bridge, joined, scope: life } = session
+  const phrases = readPhrases(life, session.warn)
   const { env, store, moments } = player
   const sender = new SettingsSender()
   const meta = createMetaPacing()

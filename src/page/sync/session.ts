@@ -1,6 +1,4 @@
 import type { DesktopBridge } from '#shared/bridge/table'
-import type { Phrase } from '#shared/editing/quick-phrases'
-import type { Observable } from '#shared/observable'
 import type { Scope, Stop } from '#shared/scope'
 import type { SyncStatus } from '#shared/sync/records'
 import type { Player } from '../player/player'
@@ -15,8 +13,6 @@ export interface Session {
   readonly player: Player
   readonly bridge: SyncBridge
   readonly joined: ReturnType<typeof joinedSubjects>
-  /** Of this computer; null until they are known. */
-  readonly phrases: Observable<readonly Phrase[] | null>
   /** The open show as far as others may have it. */
   sharedShow(): SharedShow
   status(): SyncStatus

@@ -1,33 +1,23 @@
-import type { Phrase } from '#shared/editing/quick-phrases'
 import { type Observable, observable } from '#shared/observable'
-import { Scope, type Stop } from '#shared/scope'
-import { isAudioTrack } from '#shared/show/records'
+import { Scope } from '#shared/scope'
 import { everyPeerSupports } from '#shared/sync/capabilities'
-import type { GlobalStop, SyncStart, SyncStatus } from '#shared/sync/records'
-import { isSyncable, type SyncScope, syncScope } from '#shared/sync/scope'
+import type { SyncStart, SyncStatus } from '#shared/sync/records'
+import type { SyncScope } from '#shared/sync/scope'
 import { failureText } from '#shared/text/failure-text'
-import { clamp } from '#shared/values'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
-import { getCueQuickPhrases, loadCueQuickPhrases, subscribeCueQuickPhrases } from '../editing/phrases/store'
 import type { Player } from '../player/player'
 import { syncFingerprint } from './fingerprint'
-import { CHANGED_SHOW, type Follower, followHost, WITHOUT_SHOW } from './follower'
+import { CHANGED_SHOW, type Follower, followHost } from './follower'
+import { followStops } from './global-stop'
 import { leadShow } from './host'
 import { joinedSubjects, type SyncSubjects } from './joined'
+import { OwnShow, type Readiness } from './own-show'
 import { createPitchCopies, type PitchCopies } from './pitch'
 import type { Session } from './session'
-import { SharedShows } from './shared-show'
 import { isControlLocked, SYNC_OFF } from './status'
 
 const NO_DESKTOP = '请在专业版桌面客户端使用多机同步。'
-const NOT_READY = '请先选择演出，并等待全部音乐检查完成。'
-const WORKING = '请等待音频检查、导入导出完成后再开启同步。'
-const OTHER_SHOW = '请先停止其他演出的音乐，再匹配当前演出。'
-const PHRASES_NOT_READ = '本机词库读取失败，快捷词条暂未同步；音乐同步继续。'
 const PHRASES_UPGRADE = '部分接收端需升级才能同步快捷词条；音乐和提示正文正常同步。'
-
-const STOP_AGAIN_MS = 200
-const LONGEST_FADE = 30
 
 export type StartRequest = Pick<SyncStart, 'role' | 'host' | 'code' | 'deviceId'>
 
@@ -56,17 +46,15 @@ export interface Sync {
   refreshDiscovery(): Promise<boolean>
   checkLan(peer?: { host?: string; deviceId?: string }): Promise<boolean>
   /** Of the open show: whether it can be shared, and how much of its music stays out. */
-  ownShow(): { readonly ready: boolean; readonly tracks: number; readonly leftOut: number }
+  ownShow(): Readiness
 }
 
 export function createSync(player: Player, subjects: SyncSubjects): Sync {
-  const { desktop, env, store, library, guards, following, moments, ops, scope } = player
+  const { desktop, store, library, following, ops, scope } = player
   const bridge = desktop?.ombrixProSync
   const joined = joinedSubjects(player, subjects)
   const pitch = createPitchCopies(player)
-  /** What is shared stays shared, as long as one session lasts. */
-  let shows = new SharedShows()
-  const phrases = observable<readonly Phrase[] | null>(null)
+  const ownShow = new OwnShow(player)
   const state = observable<SyncState>({
     status: SYNC_OFF,
     busy: false,
@@ -85,7 +73,12 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
   let life = new Scope()
   life.dispose()
   let follower: Follower | null = null
-  let globalStop: GlobalStop = { revision: 0, fadeSeconds: 0 }
+  const globalStop = followStops(
+    player,
+    bridge,
+    () => status().role,
+    () => void stop(),
+  )
 
   function isFollowing(next: SyncStatus): boolean {
     if (next.role !== 'follower') return false
@@ -149,41 +142,13 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     }
   }
 
-  function refusal(): string | null {
-    if (store.get().restore !== 'done' || guards.busy()) return WORKING
-    const refused = guards.lead()
-    if (refused) return refused.message ?? WORKING
-    const own = new Set(library.activeProject()?.tracks.map(({ id }) => id))
-    const isOther = ops.readDecks().some(({ id, bus, phase }) => {
-      return bus === 'main' && phase !== 'silent' && !own.has(id)
-    })
-    return isOther ? OTHER_SHOW : null
-  }
-
-  /** A host waits for its checks; a follower can have the show sent. */
-  function ownShow() {
-    const project = library.activeProject()
-    const { scope: shared, leftOut } = shows.of(project)
-    const music = (project?.tracks ?? []).filter(isAudioTrack)
-    const isChecking = music.some((card) => card.status === 'checking' && !card.error)
-    return { ready: !isChecking && music.some(isSyncable) && shared !== null, tracks: music.length, leftOut }
-  }
-
-  function scopeFor(role: SyncStart['role']): SyncScope | null {
-    const project = library.activeProject()
-    if (role === 'host') return ownShow().ready ? shows.of(project).scope : null
-    // Music that is still checked here plays as soon as it can.
-    return syncScope(project) ?? syncScope(WITHOUT_SHOW)
-  }
-
   function sessionOf(own: Scope): Session {
     return {
       scope: own,
       player,
       bridge: bridge!,
       joined,
-      phrases,
-      sharedShow: () => shows.of(library.activeProject()),
+      sharedShow: () => ownShow.shared,
       status,
       onStatus: (changed) => state.subscribe(changed),
       accept: (next) => {
@@ -197,15 +162,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
         if (isOn && warning !== message) set({ warning: message })
         if (!isOn && warning === message) set({ warning: '' })
       },
-      watchShow(changed) {
-        const stops = [
-          store.watch(() => library.activeProject(), changed),
-          store.watch(({ activeProjectId }) => activeProjectId, changed),
-        ]
-        return () => {
-          for (const end of stops) end()
-        }
-      },
+      watchShow: (changed) => store.watch(library.activeProject, changed),
     }
   }
 
@@ -213,10 +170,12 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     if (state.get().busy) return
     if (!bridge) return set({ error: NO_DESKTOP })
     const { role } = request
-    shows = new SharedShows()
-    const shared = scopeFor(role)
-    const refused = shared ? refusal() : NOT_READY
-    if (!shared || refused) return set({ error: refused ?? NOT_READY })
+    let shared: SyncScope
+    try {
+      shared = ownShow.begin(role)
+    } catch (error) {
+      return set({ error: failureText(error) })
+    }
     life.dispose()
     leave()
     const own = new Scope()
@@ -229,7 +188,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
       const first = { scope: shared, fingerprint }
       follower = role === 'follower' ? followHost(session, first, pitch) : null
       const { projectId: sourceId, name } = shared
-      const { revision: globalStopRevision } = globalStop
+      const { revision: globalStopRevision } = globalStop()
       const answer = await bridge.start({
         ...request,
         fingerprint,
@@ -270,43 +229,11 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     }
   }
 
-  /** Until it was taken, also while nobody follows: a follower that comes must not play what was stopped. */
-  function publishStop(stopped: GlobalStop): void {
-    const own = life
-    bridge?.publishStopAll(stopped).catch(() => {
-      if (stopped !== globalStop || own.ended) return
-      own.add(env.timer(STOP_AGAIN_MS, () => publishStop(stopped)))
-    })
-  }
-
-  scope.add(
-    moments.on('command', (command) => {
-      if (command.kind !== 'stop all' || command.by === 'sync') return
-      // Its own stop button means this computer, at once.
-      if (following.on.get()) void stop()
-      const fadeSeconds = clamp(command.fade ?? 0, 0, LONGEST_FADE)
-      globalStop = { revision: globalStop.revision + 1, fadeSeconds }
-      if (status().role === 'host') publishStop(globalStop)
-    }),
-  )
-
-  const takePhrases = () => {
-    const { phrases: own } = getCueQuickPhrases()
-    if (JSON.stringify(own) !== JSON.stringify(phrases.get())) phrases.set(own)
-    if (state.get().warning === PHRASES_NOT_READ) set({ warning: '' })
-  }
-
-  /** A host's phrases go along with its settings once they are known. */
-  function followPhrases(): Stop {
-    const stopListening = subscribeCueQuickPhrases(takePhrases)
-    loadCueQuickPhrases().then(takePhrases, () => set({ warning: PHRASES_NOT_READ }))
-    return stopListening
-  }
-
   /** A follower's show was changed or closed behind its back. */
   function watchOwnShow(): void {
     const { role, content, projectBinding } = status()
-    if (role !== 'follower' || !follower || projectBinding?.state === 'suspended') return
+    if (role !== 'follower' || !follower || !following.on.get() || projectBinding?.state === 'suspended')
+      return
     if (content && content.state !== 'ready') return
     if (!follower.isPaired()) void stop(CHANGED_SHOW)
   }
@@ -330,18 +257,6 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
       },
       () => {},
     )
-    let role = status().role
-    let stopPhrases = () => {}
-    scope.add(
-      state.subscribe(() => {
-        if (status().role === role) return
-        role = status().role
-        stopPhrases()
-        stopPhrases = role === 'host' ? followPhrases() : () => {}
-        if (role !== 'host') phrases.set(null)
-      }),
-    )
-    scope.add(() => stopPhrases())
   }
   scope.add(() => {
     life.dispose()
@@ -354,7 +269,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     pitch,
     start,
     stop,
-    ownShow,
+    ownShow: () => ownShow.readiness,
     async acceptContent() {
       const own = life
       set({ error: '' })
