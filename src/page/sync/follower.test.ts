@@ -133,6 +133,15 @@ test('when the host is lost the music goes on, and the keys count at once', asyn
   expect(deck('b')!.phase).toBe('sounding')
 })
 
+test('a running sequence goes on when the host is lost', async () => {
+  const { player, host, deck } = await follow([here('a'), here('b', { cueOut: 10 })])
+  await host.plays({ 'host-b': { position: 8 } }, { sequential: true })
+  await player.advance(0.5)
+  await host.lost()
+  await player.advance(3)
+  expect([deck('b')!.phase, deck('a')!.phase]).toEqual(['silent', 'sounding'])
+})
+
 test('a card that the host has paused goes on with Space when the host is lost', async () => {
   const { player, host, deck } = await follow([here('a'), here('b')])
   await host.plays({ 'host-a': { position: 42, playing: false, serial: 0 } })

@@ -1,14 +1,14 @@
 import type { Observable } from '#shared/observable'
 import type { AudioTrack, Project, ShowView } from '#shared/show/records'
-import { clamp, unlessSame } from '#shared/values'
+import { unlessSame } from '#shared/values'
 import { PLAYBACK_LIMIT_MESSAGE } from '../../audio/capacity'
-import { isBusy, sounds } from '../../audio/decks/questions'
+import { isBusy } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
 import { abandonDeck } from '../decks/deck-start'
-import { sequenceOnBus, startList } from '../starting/playback-lists'
 import { createFollowerDecks, type FollowerDecks } from './decks'
 import { followerGuard } from './refusals'
 import type { HostSound } from './state'
+import { keepPlace, keepSound } from './takeover'
 
 /** What the leading computer shows and how it is set, in identifiers of this one. */
 export interface HostView {
@@ -45,7 +45,7 @@ export interface Following {
 }
 
 export function createFollowing(core: PlayerCore): Following {
-  const { env, store, memory, library, guards, moments, engine, capacity, following, ops, scope } = core
+  const { store, memory, library, guards, moments, engine, capacity, following, ops, scope } = core
   let replaced: readonly string[] = []
   let toldLimit = false
 
@@ -93,47 +93,6 @@ export function createFollowing(core: PlayerCore): Following {
     }
   }
 
-  /** The keys go on from where the leading computer was. */
-  function takeOver(): void {
-    const { playingId } = store.get()
-    for (const [id, deck] of engine.decks) {
-      const track = library.track(id)
-      if (!track || track.kind || !sounds(deck)) continue
-      memory.playbackLists.set(id, listOf(id)!)
-    }
-    const list = listOf(playingId)
-    const project = list && library.project(list.projectId)
-    if (!playingId || !list || !project) return
-    memory.playbackLists.set(playingId, list)
-    memory.bus.main.queue = sequenceOnBus(core, project, list.sequenceCategoryId, 'main')
-    memory.bus.main.handledEnds.clear()
-    ops.commitShowNavigation(playingId, list.navigationScope, 'main')
-  }
-
-  function listOf(id: string | null) {
-    const track = library.track(id)
-    const project = library.projectOf(id)
-    if (!track || !project || track.kind === 'note' || track.kind === 'program') return undefined
-    const pinned = project.sequential ? (project.sequentialCategoryId ?? null) : undefined
-    return startList(core, track, undefined, pinned)
-  }
-
-  function keepDucking(): void {
-    const led = host.get()
-    if (!led?.ducked || !Number.isFinite(led.duckingPercent)) return
-    const duckingPercent = Math.round(clamp(led.duckingPercent, 0, 100))
-    env.preferences.set({ duckingEnabled: true, duckingPercent })
-  }
-
-  function keepLoops(): void {
-    const kept = [...loops.get()].flatMap(([id, { loop }]) => {
-      const deck = engine.decks.get(id)
-      const track = library.track(id)
-      return deck && track && sounds(deck) ? [[id, { loop, own: track.loop }] as const] : []
-    })
-    loops.set(new Map(kept))
-  }
-
   function showSequence(project: Project, { sequential, sequentialCategoryId }: HostView): void {
     const isSame =
       (project.sequential ?? false) === sequential &&
@@ -164,11 +123,10 @@ export function createFollowing(core: PlayerCore): Following {
       if (!on.get()) return
       store.batch(() => {
         withdrawAll()
-        keepDucking()
-        keepLoops()
+        keepSound(core)
         on.set(false)
         host.set(null)
-        takeOver()
+        keepPlace(core)
         ops.transportChanged()
       })
     },
