@@ -248,12 +248,10 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     scope.add(bridge.onFrame((envelope) => follower?.receiveFrame(envelope)))
     scope.add(bridge.onStopAll((stopped) => follower?.receiveStopAll(stopped)))
     scope.add(bridge.onContent((content) => void follower?.receiveContent(content)))
+    // The session of an earlier page has ended with it.
     bridge.status().then(
       (next) => {
-        if (!life.ended) return
-        // Of a page that was closed before.
-        if (next.role === 'off') accept(next)
-        else void stop()
+        if (life.ended && next.role === 'off') accept(next)
       },
       () => {},
     )
