@@ -21,10 +21,10 @@ export interface Cable {
 }
 
 /**
- * Lays a cable to a port of this computer, where it ends at the address `from`. A lost packet is a delay here, as it
- * is to every connection.
+ * Lays a cable to a port of this computer at its address `to`, where it ends at the address `from`. A lost packet is
+ * a delay here, as it is to every connection.
  */
-export async function layCable(port: number, from = '127.0.0.1'): Promise<Cable> {
+export async function layCable(port: number, from = '127.0.0.1', to = '127.0.0.1'): Promise<Cable> {
   const sockets = new Set<Socket>()
   const heard: Buffer[] = []
   let delay = { ms: 0, jitter: 0 }
@@ -51,7 +51,7 @@ export async function layCable(port: number, from = '127.0.0.1'): Promise<Cable>
     source.on('error', () => {})
   }
   const relay = createServer((near) => {
-    const far = connect({ port, host: '127.0.0.1', localAddress: from })
+    const far = connect({ port, host: to, localAddress: from })
     for (const socket of [near, far]) {
       socket.setNoDelay(true)
       sockets.add(socket)

@@ -1,5 +1,6 @@
 import { type Browser, type CDPSession, chromium, type Locator, type Page } from 'playwright-core'
 import type { RemoteStatus } from '../../src/shared/remote/records'
+import type { Cable } from './cable'
 import type { PlayerApp } from './player-app'
 
 export interface PhoneOptions {
@@ -7,6 +8,8 @@ export interface PhoneOptions {
   height?: number
   /** The language that the phone's browser asks for. */
   locale?: string
+  /** The way to the link's address, when it isn't the usual one. */
+  cable?: Pick<Cable, 'address'>
   /** Runs in the page before its own scripts, to take from the browser what some lack. */
   prepare?: () => void
 }
@@ -32,11 +35,14 @@ export class Phone {
 
   static async open(
     link: string,
-    { width = 390, height = 844, locale = 'zh-CN', prepare = () => {} }: PhoneOptions = {},
+    { width = 390, height = 844, locale = 'zh-CN', cable, prepare = () => {} }: PhoneOptions = {},
   ): Promise<Phone> {
     const browser = await chromium.launch({
       executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-      args: ['--no-sandbox'],
+      args: [
+        '--no-sandbox',
+        ...(cable ? [`--host-resolver-rules=MAP ${new URL(link).host} ${cable.address}`] : []),
+      ],
     })
     try {
       const context = await browser.newContext({

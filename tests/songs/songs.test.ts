@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { makeTone } from '../../src/desktop/media/testing/tones'
+import { type Cable, layCable } from '../harness/cable'
 import { hasNetwork } from '../harness/has-network'
 import { prepareShow } from '../harness/library'
 import { Phone } from '../harness/phone'
@@ -11,6 +12,7 @@ import { invitationOf, songStatus } from '../harness/song-phone'
 
 let app: PlayerApp
 let phone: Phone
+let cable: Cable
 const file = (name: string) => join(app.folder, '..', name)
 
 beforeAll(async () => {
@@ -19,8 +21,13 @@ beforeAll(async () => {
   await app.open()
   await app.page.locator('[data-track-id=first]:not(.checking)').waitFor()
 })
+afterEach(async () => {
+  const close = panel().getByLabel('收起')
+  if (await close.isVisible()) await close.click()
+})
 afterAll(async () => {
   await phone?.end()
+  cable?.end()
   await app?.end()
 })
 
@@ -34,37 +41,43 @@ async function openReceiving(): Promise<string> {
   return invitationOf(app.page, 'receive')
 }
 
-/** Lets so many bytes a second out of the phone; 0 breaks its connection. */
-async function slowTo(bytes: number): Promise<void> {
-  const session = await phone.page.context().newCDPSession(phone.page)
-  const speed = { latency: 0, downloadThroughput: -1, uploadThroughput: bytes }
-  await session.send('Network.emulateNetworkConditions', { offline: bytes === 0, ...speed })
-}
-
 const row = (name: string) => phone.page.locator('#files li', { hasText: name })
 const says = (name: string, text: string) => row(name).getByText(text).waitFor()
 
 test.skipIf(!hasNetwork)(
   'songs and videos from a phone arrive once, and become cards that sound',
   async () => {
-    phone = await Phone.open(await openReceiving())
+    const link = await openReceiving()
+    const { hostname, port } = new URL(link)
+    cable = await layCable(Number(port), hostname, hostname)
+    phone = await Phone.open(link, { cable })
     const song = await makeTone(file('合唱.wav'), { frequency: 600, seconds: 20 })
     const picture = '-f lavfi -i color=size=64x64:rate=5:duration=4'
     const video = await makeTone(file('彩排.mov'), { frequency: 800, seconds: 4, with: picture })
     const none = await makeTone(file('list.pdf'), { seconds: 0.1, output: '-f wav' })
 
     await phone.page.locator('#send').waitFor()
-    await slowTo(400_000)
+    const session = await phone.page.context().newCDPSession(phone.page)
+    const speed = (uploadThroughput: number) =>
+      session.send('Network.emulateNetworkConditions', {
+        ...{ offline: false, latency: 0, downloadThroughput: -1 },
+        uploadThroughput,
+      })
+    await speed(400_000)
     await phone.page.locator('#local').setInputFiles([song, video, none])
     await says('list.pdf', '暂不支持该格式')
     await says('合唱.wav', '正在传送')
     await says('彩排.mov', '等待传送')
-    await row('彩排.mov').getByText('取消').tap()
-    await slowTo(0)
-    await says('合唱.wav', '连接中断')
-    await slowTo(-1)
-    await row('合唱.wav').getByText('重试').tap()
-    await row('彩排.mov').getByText('重试').tap()
+    await row('彩排.mov').getByRole('button').tap()
+    // The browser tries once more by itself.
+    const breaks = async () => {
+      cable.cut()
+      return row('合唱.wav').innerText()
+    }
+    await expect.poll(breaks).toContain('连接中断')
+    await speed(-1)
+    await row('合唱.wav').getByRole('button').tap()
+    await row('彩排.mov').getByRole('button').tap()
     await says('合唱.wav', '已送达演出电脑')
     await says('彩排.mov', '音轨已提取，已送达演出电脑')
     expect((await songStatus(app.page)).inbox.map(({ name }) => name)).toEqual(['合唱.wav', '彩排.m4a'])
@@ -73,7 +86,7 @@ test.skipIf(!hasNetwork)(
     await panel().getByText('加入所选分类').click()
     await expect.poll(() => cards().count()).toBe(2)
     await expect.poll(async () => (await songStatus(app.page)).inbox).toEqual([])
-    await panel().press('Escape')
+    await panel().locator('.song-actions input').press('Escape')
     await panel().waitFor({ state: 'detached' })
     for (const [at, hertz] of [600, 800].entries()) {
       await cards().nth(at).dblclick()

@@ -1,3 +1,4 @@
+import { NO_NETWORK } from '#shared/songs/bridge'
 import type { SongInvitation, SongMode, SongTransferState } from '#shared/songs/records'
 import { type NetworkOptions, ProRemoteNetwork } from '../lan/addresses/network'
 import type { OpenServer } from '../lan/server'
@@ -12,7 +13,6 @@ const LIFETIME_MS = 30 * 60_000
 const MODES: readonly SongMode[] = ['receive', 'share']
 const MAX_SONGS = 64
 export const WRONG_COUNT = '一次请选择 1 至 64 首音乐'
-export const NO_NETWORK = '请先连接 Wi-Fi、网线或个人热点，再打开传歌'
 
 export const isSongCount = (count: number): boolean => count >= 1 && count <= MAX_SONGS
 

@@ -1,5 +1,6 @@
 import { observable } from '#shared/observable'
 import type { Track } from '#shared/show/records'
+import { NO_NETWORK } from '#shared/songs/bridge'
 import type { SongMode, SongTransferState } from '#shared/songs/records'
 import { failureText } from '#shared/text/failure-text'
 import type { Player } from '../player/player'
@@ -8,7 +9,6 @@ import { songShareTrack } from './shared-card'
 
 /** At the latest; the page has more urgent things to do when it starts. */
 const LOOK_WITHIN_MS = 2500
-const NO_NETWORK = '请先连接 Wi-Fi、网线或个人热点，再打开传歌'
 
 interface Opening {
   readonly busy: boolean

@@ -2,6 +2,9 @@ import { event, request } from '#shared/bridge/kinds'
 import type { AudioFailure, AudioImportResult } from '#shared/media/records'
 import type { SharedCard, SongMode, SongTransferState } from './records'
 
+/** By this the panel knows that only the network is missing. */
+export const NO_NETWORK = '请先连接 Wi-Fi、网线或个人热点，再打开传歌'
+
 /** Held back while the window closes or the project is about to move. */
 const WORK = { whileClosing: 'refused', restart: 'work' } as const
 
