@@ -83,7 +83,7 @@ function FollowerForm({ choice }: { choice: SyncChoice }) {
         {t('手动输入主机地址')}
       </CheckBox>
       {manual && (
-        <label>
+        <label className="sync-field">
           {t('主机地址')}
           <input
             className="field"
@@ -95,7 +95,7 @@ function FollowerForm({ choice }: { choice: SyncChoice }) {
           />
         </label>
       )}
-      <label>
+      <label className="sync-field">
         {t('主机上显示的配对码')}
         <input
           className="field sync-code figure"
