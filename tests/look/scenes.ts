@@ -12,6 +12,7 @@ import { SCHEDULE_SCENES } from './schedule-scenes'
 import { SONGS_SCENES } from './songs-scenes'
 import { SOUND_SCENES } from './sound-scenes'
 import { STAGE_SCENES } from './stage-scenes'
+import { SYNC_SCENES } from './sync-scenes'
 import { TIMECODE_SCENES } from './timecode-scenes'
 import { TRANSPORT_SCENES } from './transport-scenes'
 
@@ -40,6 +41,7 @@ export const SCENES: readonly Scene[] = [
   { name: 'main-small-scale-200', width: 1040, height: 700, scale: 200 },
   ...MENU_SCENES,
   ...REMOTE_SCENES,
+  ...SYNC_SCENES,
   ...CONTROL_SCENES,
   ...TIMECODE_SCENES,
   ...EFFECTS_SCENES,
