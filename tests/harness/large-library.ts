@@ -15,8 +15,12 @@ declare global {
 }
 
 /** A player whose one category has that many cards, all with the same music. */
-export async function openLibrary(count: number, fields: Partial<AudioTrack> = {}): Promise<PlayerApp> {
-  const app = await PlayerApp.prepare({ sound: true })
+export async function openLibrary(
+  count: number,
+  fields: Partial<AudioTrack> = {},
+  environment: Record<string, string> = {},
+): Promise<PlayerApp> {
+  const app = await PlayerApp.prepare({ sound: true, environment })
   await prepareShow(app.folder, [{ name: 'card', hertz: 300, seconds: 60, ...fields }])
   const file = join(app.folder, 'state.json')
   const document: PersistedStateDocument = JSON.parse(await readFile(file, 'utf8'))

@@ -4,6 +4,7 @@ interface PagePorts {
   plug(names: readonly string[]): void
   unplug(name: string): void
   send(name: string, messages: readonly (readonly number[])[]): void
+  play(name: string, messages: readonly (readonly number[])[], everyMs: number): void
 }
 
 /** Runs in the page: ports that the test plugs, in place of those of a system without a MIDI sequencer. */
@@ -35,6 +36,18 @@ function installPorts(): void {
         input?.onmidimessage?.({ data: Uint8Array.from(bytes), timeStamp: performance.now() })
       }
     },
+    play(name, messages, everyMs) {
+      const begin = performance.now()
+      let sent = 0
+      const next = () => {
+        while (sent < messages.length && performance.now() >= begin + sent * everyMs) {
+          ports.send(name, [messages[sent]!])
+          sent += 1
+        }
+        if (sent < messages.length) setTimeout(next, begin + sent * everyMs - performance.now())
+      }
+      next()
+    },
   }
   Object.assign(window, { testPorts: ports })
 }
@@ -64,6 +77,11 @@ export class MidiPorts {
 
   send(name: string, ...messages: (readonly number[])[]): Promise<void> {
     return this.#run('send', name, messages)
+  }
+
+  /** One after the other, while other things happen. */
+  play(name: string, messages: readonly (readonly number[])[], everyMs: number): Promise<void> {
+    return this.#run('play', name, messages, everyMs)
   }
 
   #run<Name extends keyof PagePorts>(name: Name, ...given: Parameters<PagePorts[Name]>): Promise<void> {

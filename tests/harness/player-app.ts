@@ -270,6 +270,12 @@ export class PlayerApp {
     return (await processes()).filter(({ line }) => line.includes(this.#root))
   }
 
+  /** The process numbers of what the player has started with this in its command line. */
+  async processes(part: string): Promise<number[]> {
+    const all = await processes()
+    return all.filter(({ line }) => line.includes(part)).map(({ id }) => id)
+  }
+
   /** Ends the program without any warning, as a power cut would. */
   async kill(): Promise<void> {
     await this.process.stop('SIGKILL')

@@ -1,7 +1,7 @@
-import { askForFineTimers } from './fine-timers'
+import { askToBeOnTime } from './on-time'
 import { systemPorts } from './ports'
 import { serve } from './serve'
 
 // A program of its own: its clock must not wait for what else the player does.
-void askForFineTimers()
+void askToBeOnTime()
 serve(systemPorts(process.platform))

@@ -1,19 +1,11 @@
 import { readdir, readFile } from 'node:fs/promises'
-import { setPriority } from 'node:os'
-import { ask } from '../../../system/system-programs'
+import { raiseThread } from '../../../system/raise-thread'
 import { helpersOf, SOUND_PROCESS } from './sound-process'
 
 /** Where sound is made and handed on, by the names of the threads. */
 const THREADS = [
   { helper: SOUND_PROCESS, names: ['threaded-ml'] },
   { helper: '--type=renderer', names: ['AudioOutputDevi', 'Realtime AudioW'] },
-]
-const PRIORITY = -11
-
-/** The desktop's own service for programs that may not raise a thread by themselves. */
-const REALTIME_KIT = [
-  ...['--system', 'call', 'org.freedesktop.RealtimeKit1', '/org/freedesktop/RealtimeKit1'],
-  ...['org.freedesktop.RealtimeKit1', 'MakeThreadHighPriorityWithPID', 'tti', '--'],
 ]
 
 /**
@@ -54,12 +46,4 @@ async function isRealTime(thread: string): Promise<boolean> {
   const status = await readFile(`${thread}/stat`, 'utf8').catch(() => '')
   // The name in front may hold blanks and brackets. Real-time priorities are told as negative ones.
   return Number(status.slice(status.lastIndexOf(')') + 2).split(' ')[15]) < 0
-}
-
-async function raiseThread(id: number, thread: number): Promise<void> {
-  try {
-    setPriority(thread, PRIORITY)
-  } catch {
-    await ask('busctl', [...REALTIME_KIT, String(id), String(thread), String(PRIORITY)])
-  }
 }
