@@ -99,6 +99,7 @@ test('songs on their way hold their room, in the inbox and on the disk', async (
 
 test.each([
   ['no_audio', 422, '原因'],
+  ['invalid_audio', 422, '原因'],
   ['extraction_size_limit', 413, '原因'],
   ['extraction_timeout', 503, '电脑暂时无法提取音轨，请联系音控师后重试'],
 ] as const)('a video without usable sound (%s) says so', async (code, status, message) => {

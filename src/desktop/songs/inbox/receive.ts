@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { VIDEO_SOUND, validName } from '#shared/songs/names'
 import type { WorkFile } from '../../jobs/work-folders'
 import { errorCode } from '../../storage/files'
+import { isDiskFull } from '../../storage/write-failure'
 import { problem } from '../problem'
 import { transferPacer } from '../transfer-pacer'
 import { PARTIAL, PROCESSING } from './restore'
@@ -98,7 +99,7 @@ async function receiveVideo({ name }: Incoming, partial: string, options: Receiv
   }
 }
 
-const UNUSABLE = new Set(['no_audio', 'empty_audio', 'invalid_video', 'unsupported_audio'])
+const UNUSABLE = new Set(['no_audio', 'empty_audio', 'invalid_video', 'invalid_audio', 'unsupported_audio'])
 const NO_TOOL = new Set(['extractor_unavailable', 'native_worker_unavailable', 'extraction_timeout'])
 
 /** What went wrong, as the phone is told; what is none of its business stays as it is. */
@@ -107,7 +108,7 @@ export function toldToPhone(error: unknown): unknown {
   const { message } = error as Error
   if (UNUSABLE.has(code)) return problem(422, message, error)
   if (code === 'extraction_size_limit') return problem(413, message, error)
-  if (code === 'ENOSPC') return problem(507, DISK_SHORT, error)
+  if (isDiskFull(error)) return problem(507, DISK_SHORT, error)
   if (NO_TOOL.has(code)) return problem(503, '电脑暂时无法提取音轨，请联系音控师后重试', error)
   return error
 }
