@@ -27,11 +27,8 @@ const scaleTo = (page: Page, scale: string) =>
 /** With songs that wait for the operator. */
 const receive: Scene['arrange'] = async (page) => {
   // In a small window at a large scale the menu has no room; the panel does.
-  const size = page.viewportSize()!
-  const scale = await scaleTo(page, '1')
-  await page.setViewportSize({ width: 1440, height: 900 })
+  const scale = await scaleTo(page, '0.8')
   await openReceiving(page)
-  await page.setViewportSize(size)
   await scaleTo(page, scale)
   const link = await invitationOf(page, 'receive')
   for (const { name, bytes } of SONGS) await sendSong(link, name, new Uint8Array(bytes))

@@ -99,11 +99,15 @@ test.skipIf(!hasNetwork)(
 test.skipIf(!hasNetwork)(
   'a phone fetches shared songs byte for byte, until the operator ends it',
   async () => {
+    const allows = panel().locator('.song-actions input')
+    const share = async () => {
+      await app.page.locator('[data-track-id=first]').click({ button: 'right' })
+      await app.click('扫码取歌')
+      await panel().locator('.song-files li').waitFor()
+    }
     await openReceiving()
-    await panel().locator('.song-actions input').check()
-    await app.page.locator('[data-track-id=first]').click({ button: 'right' })
-    await app.click('扫码取歌')
-    await panel().locator('.song-code svg').waitFor()
+    await allows.check()
+    await share()
     const link = await invitationOf(app.page, 'share')
     const guest = await Phone.open(link)
     try {
@@ -119,6 +123,11 @@ test.skipIf(!hasNetwork)(
       await app.sees('分享已结束')
       await guest.page.reload()
       await guest.sees('二维码已失效，请向音控师获取新码')
+
+      await share()
+      await openReceiving()
+      await allows.uncheck()
+      await expect.poll(async () => (await songStatus(app.page)).share).toBeNull()
     } finally {
       await guest.end()
     }

@@ -1,10 +1,5 @@
-const {
-  userAgent,
-  platform,
-  maxTouchPoints = 0,
-} = navigator as Navigator & {
-  userAgentData?: { platform?: string }
-}
+const { userAgent, platform, maxTouchPoints = 0 } = navigator
+/** Only some browsers say it, and only over a safe connection. */
 const reported = (navigator as { userAgentData?: { platform?: string } }).userAgentData?.platform
 
 export const isWeChat = /MicroMessenger/i.test(userAgent)
