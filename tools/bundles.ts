@@ -1,8 +1,8 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import react from '@vitejs/plugin-react'
-import type { InlineConfig } from 'vite'
-import { documentNames, fonts } from './page-plugins'
+import type { InlineConfig, Plugin } from 'vite'
+import { documentNames, drawnSplash, fonts, stylesInside } from './page-plugins'
 import { phoneScripts } from './phone-scripts'
 
 /** One run of the bundler: a folder of the build, and what goes into it. */
@@ -17,7 +17,7 @@ export function bundles(root: string): Bundle[] {
   const worklets = readdirSync(source('worklets')).filter((name) => name.endsWith('-worklet.ts'))
   return [
     { name: 'page', config: page(source('page')) },
-    ...nodeModule('server entry', source('page/server.tsx'), 'server/index.js'),
+    ...nodeModule('server entry', source('page/server.ts'), 'server/index.js', { plugins: [drawnSplash(root)] }),
     ...nodeModule('desktop', source('desktop/main.ts'), 'desktop/main.js'),
     ...nodeModule('export worker', source('desktop/packages/export/worker.ts'), 'desktop/export-worker.js'),
     ...nodeModule('pairing thread', source('desktop/sync/pairing/worker.ts'), 'desktop/pairing-worker.js'),
@@ -34,10 +34,9 @@ export function bundles(root: string): Bundle[] {
       'desktop/proxied-fetch.js',
     ),
     // The MIDI library finds its binaries beside itself.
-    ...nodeModule('MIDI timecode', source('desktop/timecode/mtc/main.ts'), 'desktop/ombrix-mtc.js', [
-      '@julusian/midi',
-      'koffi',
-    ]),
+    ...nodeModule('MIDI timecode', source('desktop/timecode/mtc/main.ts'), 'desktop/ombrix-mtc.js', {
+      installed: ['@julusian/midi', 'koffi'],
+    }),
     ...script('first frame', source('page/preferences/ui-start.ts'), 'client/ui-start.js'),
     ...script('bridge', source('page/bridge/main.ts'), 'bridge/bridge.js'),
     ...script('link of the window host', source('page/host/start-link.ts'), 'bridge/link.js'),
@@ -57,7 +56,7 @@ function page(root: string): InlineConfig {
   const documents = ['index.html', ...(process.env.OMBRIX_SHEET ? ['sheet.html'] : [])]
   return {
     root,
-    plugins: [react(), documentNames(), fonts()],
+    plugins: [react(), documentNames(), fonts(), stylesInside()],
     build: {
       outDir: 'client',
       target: 'chrome120',
@@ -70,9 +69,21 @@ function page(root: string): InlineConfig {
   }
 }
 
-/** A module for Node that holds everything it imports, but for the packages that it finds where they are installed. */
-function nodeModule(name: string, entry: string, output: string, installed: string[] = []): Bundle[] {
+interface NodeModuleOptions {
+  /** Packages that it finds where they are installed. */
+  installed?: string[]
+  plugins?: Plugin[]
+}
+
+/** A module for Node that holds everything else that it imports. */
+function nodeModule(
+  name: string,
+  entry: string,
+  output: string,
+  { installed = [], plugins = [] }: NodeModuleOptions = {},
+): Bundle[] {
   return single(name, entry, output, {
+    plugins,
     define: {
       // Else React brings its development half along.
       'process.env.NODE_ENV': '"production"',

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { basename, dirname, join } from 'node:path'
-import type { Plugin } from 'vite'
+import { type Plugin, runnerImport } from 'vite'
 import { PRODUCT_DESCRIPTION, WINDOW_TITLE } from '../src/shared/text/product'
 
 const require = createRequire(import.meta.url)
@@ -15,6 +15,43 @@ export function documentNames(): Plugin {
       { tag: 'title', children: WINDOW_TITLE, injectTo: 'head' },
       { tag: 'meta', attrs: { name: 'description', content: PRODUCT_DESCRIPTION }, injectTo: 'head' },
     ],
+  }
+}
+
+/** The document brings its styles along, so that its first frame waits for no file. */
+export function stylesInside(): Plugin {
+  return {
+    name: 'styles-inside',
+    transformIndexHtml: {
+      order: 'post',
+      handler: (html, { bundle }) =>
+        html.replace(/<link rel="stylesheet"[^>]* href="\/(assets\/[^"]+)">/g, (link, name) => {
+          const sheet = bundle?.[name]
+          return sheet?.type === 'asset' ? `<style>${sheet.source}</style>` : link
+        }),
+    },
+  }
+}
+
+const withoutStyles: Plugin = {
+  name: 'without-styles',
+  enforce: 'pre',
+  resolveId: (id) => (id.endsWith('.css') ? '\0no-style' : null),
+  load: (id) => (id === '\0no-style' ? '' : null),
+}
+
+/** Draws the splash in each language while the program is built: its start need not load what draws it. */
+export function drawnSplash(root: string): Plugin {
+  return {
+    name: 'drawn-splash',
+    async config() {
+      const { module } = await runnerImport<typeof import('../src/page/shell/drawn-splash')>(
+        join(root, 'src/page/shell/drawn-splash.tsx'),
+        { root, logLevel: 'error', plugins: [withoutStyles] },
+      )
+      const splash = { zh: module.drawnSplash('zh'), en: module.drawnSplash('en') }
+      return { define: { SPLASH: JSON.stringify(splash) } }
+    },
   }
 }
 
@@ -45,7 +82,7 @@ function chineseFaces(): Face[] {
   })
 }
 
-function faces(): Face[] {
+function faces(): [inter: Face, ...others: Face[]] {
   return [
     {
       family: 'Inter',
@@ -65,27 +102,23 @@ function faces(): Face[] {
   ]
 }
 
-/** A name in another typeface would change its width before one's eyes; it comes a moment later instead. */
-const display = (family: string) => (family === 'Inter' ? 'block' : 'swap')
+const rule = ({ family, file, range }: Face, display: 'block' | 'swap') =>
+  `@font-face{font-family:"${family}";src:url(/fonts/${file}) format("woff2");font-weight:100 900;font-display:${display}${range ? `;unicode-range:${range}` : ''}}`
 
 /**
  * Ships the typefaces under "/fonts/" with a style sheet "/fonts/fonts.css" that names them. The Chinese one
- * comes in slices, of which the browser fetches only those whose characters a page shows.
+ * comes in slices, of which the browser fetches only those whose characters a page shows. The document itself names
+ * only Inter: a name in another typeface would change its width before one's eyes; it comes a moment later instead.
  */
 export function fonts(): Plugin {
+  const [inter, ...others] = faces()
   return {
     name: 'fonts',
-    transformIndexHtml: () => [
-      { tag: 'link', attrs: { rel: 'stylesheet', href: '/fonts/fonts.css' }, injectTo: 'head' },
-    ],
+    transformIndexHtml: () => [{ tag: 'style', children: rule(inter, 'block'), injectTo: 'head' }],
     generateBundle() {
-      const all = faces()
-      const rules = all.map(
-        ({ family, file, range }) =>
-          `@font-face{font-family:"${family}";src:url(${file}) format("woff2");font-weight:100 900;font-display:${display(family)}${range ? `;unicode-range:${range}` : ''}}`,
-      )
+      const rules = others.map((face) => rule(face, 'swap'))
       this.emitFile({ type: 'asset', fileName: 'fonts/fonts.css', source: rules.join('\n') })
-      for (const { file, source } of all) {
+      for (const { file, source } of [inter, ...others]) {
         this.emitFile({ type: 'asset', fileName: `fonts/${file}`, source: readFileSync(source) })
       }
     },

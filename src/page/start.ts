@@ -5,6 +5,7 @@ import './shell/startup-splash.css'
 import './controls/badge.css'
 import './controls/icon.css'
 import './controls/progress.css'
+import { loadTypefaces } from './theme/typefaces'
 
 /** A window that can't be seen draws nothing. */
 const LONGEST_WAIT_MS = 200
@@ -14,4 +15,7 @@ const drawn = new Promise<void>((resolve) => {
   requestAnimationFrame(() => setTimeout(resolve))
   setTimeout(resolve, LONGEST_WAIT_MS)
 })
-void drawn.then(() => import('./main'))
+void drawn.then(() => {
+  loadTypefaces(document)
+  return import('./main')
+})

@@ -4,6 +4,7 @@ export const SESSION_HEADER = 'x-ombrix-local-session'
 const POLICY = [
   "default-src 'self' blob: data:",
   "base-uri 'self'",
+  "form-action 'none'",
   "object-src 'none'",
   "frame-ancestors 'none'",
   "script-src 'self'",
