@@ -17,8 +17,10 @@ export function bundles(root: string): Bundle[] {
   const worklets = readdirSync(source('worklets')).filter((name) => name.endsWith('-worklet.ts'))
   return [
     { name: 'page', config: page(source('page')) },
-    ...nodeModule('server entry', source('page/server.ts'), 'server/index.js', { plugins: [drawnSplash(root)] }),
-    ...nodeModule('desktop', source('desktop/main.ts'), 'desktop/main.js'),
+    ...nodeModule('server entry', source('page/server.ts'), 'server/index.js', {
+      plugins: [drawnSplash(root)],
+    }),
+    ...nodeModule('desktop', source('desktop/main.ts'), 'desktop/main.js', { loadsLater: true }),
     ...nodeModule('export worker', source('desktop/packages/export/worker.ts'), 'desktop/export-worker.js'),
     ...nodeModule('pairing thread', source('desktop/sync/pairing/worker.ts'), 'desktop/pairing-worker.js'),
     ...nodeModule(
@@ -73,6 +75,8 @@ interface NodeModuleOptions {
   /** Packages that it finds where they are installed. */
   installed?: string[]
   plugins?: Plugin[]
+  /** What it imports while it runs gets files of its own, beside it. */
+  loadsLater?: boolean
 }
 
 /** A module for Node that holds everything else that it imports. */
@@ -80,7 +84,7 @@ function nodeModule(
   name: string,
   entry: string,
   output: string,
-  { installed = [], plugins = [] }: NodeModuleOptions = {},
+  { installed = [], plugins = [], loadsLater = false }: NodeModuleOptions = {},
 ): Bundle[] {
   return single(name, entry, output, {
     plugins,
@@ -90,7 +94,14 @@ function nodeModule(
       'process.env.OMBRIX_BUILT_SERVICE': JSON.stringify(process.env.OMBRIX_SERVICE ?? ''),
     },
     ssr: { noExternal: true, external: installed, target: 'node' },
-    build: { ssr: entry, target: 'node20', rollupOptions: { output: { format: 'es' } } },
+    json: { stringify: true },
+    build: {
+      ssr: entry,
+      target: 'node20',
+      rollupOptions: {
+        output: { format: 'es', codeSplitting: loadsLater, chunkFileNames: '[name]-[hash].js' },
+      },
+    },
   })
 }
 
@@ -106,7 +117,7 @@ function single(name: string, entry: string, output: string, config: InlineConfi
   if (!existsSync(entry)) return []
   const folder = output.slice(0, output.lastIndexOf('/'))
   const options = config.build?.rollupOptions
-  const file = { entryFileNames: basename(output), codeSplitting: false }
+  const file = { entryFileNames: basename(output) }
   return [
     {
       name,
@@ -116,7 +127,7 @@ function single(name: string, entry: string, output: string, config: InlineConfi
         build: {
           ...config.build,
           outDir: folder,
-          rollupOptions: { ...options, output: { ...options?.output, ...file } },
+          rollupOptions: { ...options, output: { codeSplitting: false, ...options?.output, ...file } },
         },
       },
     },

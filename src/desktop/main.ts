@@ -7,7 +7,8 @@ import { startPlayer } from './program'
 const buildFolder = dirname(import.meta.dirname)
 const environment = process.env
 
-await startPlayer(createChromiumHost({ buildFolder, version: VERSION, environment }), {
+// Not awaited: what the start loads later needs this module to be complete.
+void startPlayer(createChromiumHost({ buildFolder, version: VERSION, environment }), {
   buildFolder,
   environment,
 })

@@ -3,55 +3,27 @@ import { join } from 'node:path'
 import { operation } from '#shared/bridge/table'
 import { thrownText } from '#shared/text/failure-text'
 import { PRODUCT_NAME, WINDOW_TITLE } from '#shared/text/product'
-import { audioSubject } from './audio/subject'
 import { registerOperations } from './bridge/gate'
 import type { DesktopContext } from './context'
-import { controlSubject } from './control/subject'
 import { createContext } from './create-context'
 import { userDataFolder } from './data-folders'
 import { createLog, logUncaught } from './diagnostics/log'
-import { diagnosticsSubject } from './diagnostics/subject'
-import { editingSubject } from './editing/subject'
-import { effectsSubject } from './effects/subject'
 import type { DesktopHost, HostWindow } from './host/host'
-import { lanSubject } from './lan/subject'
-import { lyricsSubject } from './lyrics/subject'
-import { mediaSubject } from './media/subject'
-import { onlineSubject } from './online/subject'
-import { packagesSubject } from './packages/subject'
-import { preferencesSubject } from './preferences/subject'
+import { applyTheme } from './preferences/effects'
 import { findProject } from './project-storage/find-project'
 import { StorageSwitch } from './project-storage/storage-switch'
-import { projectStorageSubject } from './project-storage/subject'
-import { installQuit, type QuitHold } from './quit'
-import { recordingSubject } from './recording/subject'
-import { remoteSubject } from './remote/subject'
-import { scheduleSubject } from './schedule/subject'
-import { settingsSubject } from './settings/subject'
-import { showSubject } from './show/subject'
-import { songsSubject } from './songs/subject'
-import { stageSubject } from './stage/subject'
+import { installQuit } from './quit'
 import { runStart, type StartStep } from './start'
 import { RotatingLog } from './storage/rotating-log'
 import { StateStorage } from './storage/state-storage'
 import { writeFailure } from './storage/write-failure'
-import { joinSubjects, type Subject } from './subject'
-import { syncSubject } from './sync/subject'
-import { systemSubject } from './system/subject'
-import { t } from './text/localization'
-import { timecodeSubject } from './timecode/subject'
+import { joinSubjects } from './subject'
+import { setLocale, t } from './text/localization'
 import { startServer } from './web/start-server'
-import {
-  CloseHandshake,
-  type CloseReason,
-  type CloseSteps,
-  type Drainable,
-  exit,
-} from './windows/close-handshake'
+import { CloseHandshake, type CloseReason, type CloseSteps, exit } from './windows/close-handshake'
 import { showExitConfirmation } from './windows/exit-confirmation'
 import { loadMainPage, openMainWindow, showMainWindow } from './windows/main-window'
 import { installSessionSecurity } from './windows/permissions'
-import { windowsSubject } from './windows/subject'
 
 export interface Surroundings {
   /** Holds the built program. */
@@ -105,43 +77,18 @@ async function endFailedStart(
   host.app.quit()
 }
 
-/** All that the program consists of. This order is the order of starting, closing and quitting. */
-function subjectsOf(context: DesktopContext, storageSwitch: StorageSwitch): Subject[] {
-  const sync = syncSubject(context)
-  return [
-    diagnosticsSubject(context),
-    systemSubject(context),
-    windowsSubject(context),
-    showSubject(context),
-    mediaSubject(context),
-    recordingSubject(context),
-    songsSubject(context),
-    audioSubject(),
-    effectsSubject(context),
-    controlSubject(),
-    timecodeSubject(context),
-    lyricsSubject(context),
-    onlineSubject(context),
-    packagesSubject(context),
-    preferencesSubject(context),
-    editingSubject(context),
-    scheduleSubject(context),
-    remoteSubject(context),
-    settingsSubject(context),
-    projectStorageSubject(context, storageSwitch),
-    stageSubject(context),
-    sync,
-    lanSubject(context, sync.lanFirewallRoute),
-  ]
-}
-
 async function run(context: DesktopContext): Promise<void> {
-  const { host, log, settings } = context
+  const { host, log, settings, preferences } = context
   const { projectStorage, restartGate } = context
   const storageSwitch = new StorageSwitch({ context, storage: projectStorage, gate: restartGate })
-  const subjects = joinSubjects(subjectsOf(context, storageSwitch))
-  const closing = createCloseHandshake(context, subjects.closing, () => storageSwitch.closeReason() ?? exit)
-  const openWindow = () => openMainWindow(context, { closing, pageEndings: subjects.pageEndings })
+  /** Empty until the window is on its way. */
+  let subjects = joinSubjects([])
+  const closing = createCloseHandshake(
+    context,
+    () => subjects.closing,
+    () => storageSwitch.closeReason() ?? exit,
+  )
+  const openWindow = () => openMainWindow(context, { closing, pageEndings: () => subjects.pageEndings })
 
   host.app.on('sessionEnds', closing.handleSessionEnd)
   host.app.on('beforeQuit', closing.handleBeforeQuit)
@@ -151,17 +98,10 @@ async function run(context: DesktopContext): Promise<void> {
     leaving = true
     quit.prevent()
   })
-  const openFirstWindow = async () => {
-    await openWindow()
-    stopHolding()
-    if (leaving) host.app.quit()
-  }
+  const closeServer = { run: () => context.server?.close(), failure: '关闭本地服务失败' }
   installQuit(
     host.app,
-    {
-      holds: [...subjects.closing.queues.map(unwritten), ...subjects.quitHolds],
-      steps: [...subjects.quitSteps, { run: () => context.server?.close(), failure: '关闭本地服务失败' }],
-    },
+    () => ({ holds: subjects.quit.holds, steps: [...subjects.quit.steps, closeServer] }),
     log,
   )
   let starting = true
@@ -178,21 +118,33 @@ async function run(context: DesktopContext): Promise<void> {
    * The window opens as soon as its page can be served, since the platform needs longer for it than all the
    * rest takes; the page is kept back until the end.
    */
-  const steps: StartStep[] = [
-    { run: () => settings.addAreas(subjects.settings) },
+  const opening: StartStep[] = [
     { run: () => host.app.setName(WINDOW_TITLE) },
     { run: () => host.app.ready() },
-    ...subjects.earlyStart,
+    { run: () => preferences.load(), failure: '无法读取界面设置，使用默认设置' },
+    { run: () => dressProgram(context) },
+    { run: () => context.monitorDisplay.load() },
     { run: () => startServer(context) },
     { run: () => installSessionSecurity(context) },
-    { run: openFirstWindow },
+    { run: openWindow },
+  ]
+  const loadSubjects = async () => {
+    const { subjectsOf } = await import('./subjects')
+    subjects = joinSubjects(subjectsOf(context, storageSwitch))
+    stopHolding()
+    if (leaving) host.app.quit()
+  }
+  const behindTheWindow = (): StartStep[] => [
+    { run: () => settings.addAreas(subjects.settings) },
     { run: () => context.server?.renderer() },
     ...subjects.start,
     { run: () => registerOperations(context, [...subjects.operations, closing.operations]) },
     { run: () => context.showMenu() },
   ]
   try {
-    await runStart(steps, log)
+    await runStart(opening, log)
+    await loadSubjects()
+    await runStart(behindTheWindow(), log)
   } catch (error) {
     return fail(error, context.mainWindow)
   }
@@ -213,16 +165,16 @@ async function run(context: DesktopContext): Promise<void> {
   })
 }
 
-/** A window can go without a close, and what it has sent is still being written then. */
-const unwritten = (queue: Drainable): QuitHold => ({
-  busy: () => !queue.idle,
-  finish: () => queue.drain(exit),
-  failure: '关闭前保存项目失败',
-})
+/** What is drawn before the page, and said beside it, follows the operator's choice from the start. */
+function dressProgram({ host, preferences }: DesktopContext): void {
+  const { locale, theme } = preferences.getUiPreferences()
+  setLocale(locale)
+  applyTheme(host, theme)
+}
 
 function createCloseHandshake(
   context: DesktopContext,
-  steps: CloseSteps,
+  steps: () => CloseSteps,
   reason: () => CloseReason,
 ): CloseHandshake {
   const { host, log, preferences } = context

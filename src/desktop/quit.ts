@@ -21,7 +21,7 @@ export interface QuitStep {
  */
 export function installQuit(
   app: Pick<HostApp, 'on' | 'quit'>,
-  { holds, steps }: { holds: readonly QuitHold[]; steps: readonly QuitStep[] },
+  quitting: () => { holds: readonly QuitHold[]; steps: readonly QuitStep[] },
   log: Log,
 ): void {
   const attempt = async ({ run, failure }: QuitStep) => {
@@ -43,6 +43,7 @@ export function installQuit(
   }
   let released = false
   app.on('willQuit', (quit) => {
+    const { holds, steps } = quitting()
     const holding = holds.filter((hold) => !failed.has(hold) && hold.busy())
     if (holding.length > 0) {
       quit.prevent()

@@ -2,8 +2,6 @@ import type { Log } from './storage/state-storage'
 import { t } from './text/localization'
 
 export interface StartStep {
-  /** Before the window opens; all others run while the platform gets it ready. */
-  early?: boolean
   run(): unknown
   /** The log's text for a failure with which the program can live; without one the failure ends the start. */
   failure?: string

@@ -37,7 +37,7 @@ function open(busy = false) {
   const handshake: CloseHandshake = new CloseHandshake({
     host: fake.host,
     log: () => {},
-    steps: { endings: [], queues: [], busy: [] },
+    steps: () => ({ endings: [], queues: [], busy: [] }),
     reason: () => storageSwitch.closeReason() ?? exit,
     confirm: async () => false,
     askPage: (own, id) => {

@@ -22,9 +22,7 @@ function install(some: Partial<CloseSteps> = {}): CloseHandshake {
   const handshake = new CloseHandshake({
     host: fake.host,
     log,
-    get steps() {
-      return steps
-    },
+    steps: () => steps,
     reason: () => exit,
     confirm: () =>
       new Promise((resolve) => {

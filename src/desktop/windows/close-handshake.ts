@@ -52,7 +52,7 @@ export interface CloseSteps {
 export interface CloseHandshakeOptions {
   host: Pick<DesktopHost, 'app' | 'dialogs'>
   log: Log
-  steps: CloseSteps
+  steps(): CloseSteps
   reason(): CloseReason
   confirm(window: HostWindow): Promise<boolean>
   /** Tells the page to save; its answer comes back with this identifier. */
@@ -223,7 +223,7 @@ export class CloseHandshake {
    * changed something since. True when all is written, false when the window has gone meanwhile.
    */
   async #flush(window: HostWindow, reason: CloseReason): Promise<boolean> {
-    const { queues, busy, ...steps } = this.#options.steps
+    const { queues, busy, ...steps } = this.#options.steps()
     const endings = reason.ending ? [...steps.endings, withLimit(reason.ending)] : steps.endings
     let unfinished = endings.length
     const ended = Promise.all(

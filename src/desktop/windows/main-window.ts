@@ -16,7 +16,7 @@ import { installHighResolutionAdaptation } from './zoom'
 
 export interface MainWindowOptions {
   closing: Pick<CloseHandshake, 'installClosePersistence'>
-  pageEndings: readonly PageEnding[]
+  pageEndings: () => readonly PageEnding[]
 }
 
 /** Opens the player's window, still without a page, so that the platform gets ready while the start goes on. */

@@ -3,7 +3,8 @@ import type { Log } from '../storage/state-storage'
 import { t } from '../text/localization'
 
 /** How a page can go: its window closes, it begins another document, or its process ends. */
-export type PageEnd = 'closed' | 'documentStart' | 'pageGone'
+const PAGE_ENDS = ['closed', 'documentStart', 'pageGone'] as const
+export type PageEnd = (typeof PAGE_ENDS)[number]
 
 /** What depends on a live page and has to stop without it. */
 export interface PageEnding {
@@ -13,15 +14,17 @@ export interface PageEnding {
   failure?: string
 }
 
-export function installPageEndings(window: HostWindow, endings: readonly PageEnding[], log: Log): void {
-  for (const { on, run, failure } of endings) {
-    const end = async () => {
-      try {
-        await run(window.page)
-      } catch (error) {
-        if (failure) log(t(failure), error)
-      }
+export function installPageEndings(window: HostWindow, endings: () => readonly PageEnding[], log: Log): void {
+  const end = async ({ run, failure }: PageEnding) => {
+    try {
+      await run(window.page)
+    } catch (error) {
+      if (failure) log(t(failure), error)
     }
-    for (const event of on) window.on(event, () => void end())
+  }
+  for (const event of PAGE_ENDS) {
+    window.on(event, () => {
+      for (const ending of endings()) if (ending.on.includes(event)) void end(ending)
+    })
   }
 }

@@ -3,9 +3,9 @@ import '../../shared/theme/tokens.css'
 import '../theme/ground.css'
 import { installIcons } from '../controls/icon'
 import { RootLayout } from '../shell/root-layout'
+import { loadTypefaces } from '../theme/typefaces'
 import { CardSheet } from './cards'
 import { Sheet } from './sheet'
-import { loadTypefaces } from '../theme/typefaces'
 
 installIcons(document)
 loadTypefaces(document)
