@@ -102,12 +102,14 @@ test('a text of many characters arrives whole, by its own identifiers', async ()
 })
 
 test('too many requests are turned away, for this second only', async () => {
-  const { ask } = await open()
+  let now = Date.now()
+  const { ask } = await open({ now: () => now })
   const answers = await Promise.all(Array.from({ length: 100 }, () => ask('/api/state?transport=1')))
   const refused = answers.filter(({ status }) => status === 429)
   expect(refused.length).toBeGreaterThanOrEqual(20)
   expect(refused[0]?.body).toEqual({ error: '请求过于频繁' })
-  await vi.waitFor(async () => expect((await ask('/api/state')).status).toBe(200), 3000)
+  now += 1_000
+  expect((await ask('/api/state')).status).toBe(200)
 })
 
 test('a state that is old refuses commands, and is still shown', async () => {
