@@ -116,8 +116,9 @@ test('the host’s settings arrive while files and marks stay, and the operator 
 
 test('when the host is lost the music goes on, and the keys count at once', async () => {
   const { player, host, deck } = await follow([here('a'), here('b')])
-  await host.plays({ 'host-a': { position: 5 } }, { ducked: true, duckPercent: 35 })
+  await host.plays({ 'host-a': { position: 5 } }, { ducked: true, duckPercent: 35, volume: 60 })
   await player.advance(1)
+  expect(player.store.get().volume).toBe(60)
   await host.lost()
   expect(deck('a')!.phase).toBe('sounding')
   expect(player.env.preferences.get()).toMatchObject({ duckingEnabled: true, duckingPercent: 35 })
