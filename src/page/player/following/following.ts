@@ -93,6 +93,15 @@ export function createFollowing(core: PlayerCore): Following {
     }
   }
 
+  function positionOf(id: string): number {
+    return (
+      engine.decks.get(id)?.position ??
+      memory.pausedPlayback.get(id)?.position ??
+      memory.resumePositions.get(id) ??
+      0
+    )
+  }
+
   function showSequence(project: Project, { sequential, sequentialCategoryId }: HostView): void {
     const isSame =
       (project.sequential ?? false) === sequential &&
@@ -174,8 +183,7 @@ export function createFollowing(core: PlayerCore): Following {
         const isLeftOver = playingId !== null && leftOver().includes(playingId)
         const primaryId = view.primaryId ?? (isLeftOver ? playingId : null)
         if (primaryId === playingId) return
-        const position = primaryId ? following.apply(() => positionOf(primaryId)) : 0
-        ops.turnPrimary(primaryId, position)
+        ops.turnPrimary(primaryId, primaryId ? positionOf(primaryId) : 0)
       })
     },
 
@@ -190,14 +198,5 @@ export function createFollowing(core: PlayerCore): Following {
         ops.setSelection(null)
       })
     },
-  }
-
-  function positionOf(id: string): number {
-    return (
-      engine.decks.get(id)?.position ??
-      memory.pausedPlayback.get(id)?.position ??
-      memory.resumePositions.get(id) ??
-      0
-    )
   }
 }
