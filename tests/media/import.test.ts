@@ -68,6 +68,28 @@ test('what can not be played is named with its reason, and stops nothing', async
   await app.sees('noise.mp3：无法完整解码此音频')
 })
 
+/** The process of the player that reads what lies elsewhere. */
+async function reader(): Promise<number | undefined> {
+  const { pid } = app.process.child
+  const ids = (await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8')).trim().split(' ')
+  const names = await Promise.all(ids.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')))
+  return ids.map(Number).find((_, at) => names[at]?.startsWith('Ombrixlive Files'))
+}
+
+test('a folder that stops answering holds up neither the show nor its own cancellation', async () => {
+  const beside = await tone('beside.wav', 600)
+  await dropFiles(app.page, [beside])
+  const card = await readyCard('beside')
+  process.kill((await reader())!, 'SIGSTOP')
+  await dropFiles(app.page, [await tone('far away.wav', 700)])
+  await card.dblclick()
+  await app.hears(600)
+  await app.click('取消导入')
+  await app.sees('已取消导入')
+  await dropFiles(app.page, [join(music, 'far away.wav')])
+  await readyCard('far away')
+})
+
 test('a cancelled import keeps what is in, and the window closes during the next one', async () => {
   const songs = await makeSongs(join(music, 'Act 1'), 60)
   const category = app.page.locator('.place', { hasText: 'Act 1' })

@@ -2,6 +2,8 @@ import { isCanceled } from '../../jobs/cancellation'
 import { audioError } from '../../jobs/errors'
 import { appleSeconds } from './apple-length'
 import { asfSeconds } from './asf-length'
+import { aviSeconds } from './avi-length'
+import { matroskaSeconds } from './matroska-length'
 import { mp4Seconds } from './mp4-length'
 import { firstMpegFrame } from './mpeg-frames'
 import { oggSeconds } from './ogg-length'
@@ -11,7 +13,7 @@ import { readingRanges } from './positioned-reads'
 export const LENGTH_TOLERANCE_SECONDS = 0.5
 
 /** Each answers null for files that are not its own. */
-const CONTAINERS = [oggSeconds, mp4Seconds, appleSeconds, asfSeconds]
+const CONTAINERS = [oggSeconds, mp4Seconds, appleSeconds, asfSeconds, matroskaSeconds, aviSeconds]
 
 export const damaged = (details?: string) => {
   const failure = audioError('无法完整解码此音频，请检查文件是否损坏或编码不受支持', 'invalid_audio')

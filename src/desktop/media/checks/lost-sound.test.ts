@@ -15,6 +15,8 @@ const MUSIC = {
   'pcm.aiff': '-c:a pcm_s24be',
   'pcm.caf': '',
   'old.wma': '',
+  // Some sites give such files any name.
+  'webm.mp3': '-c:a libopus -f webm',
 }
 
 /** Keeps two seconds of the sound in an MP4 file, as an editor does that copies nothing. */
@@ -39,9 +41,11 @@ test('music that comes out shorter than it should be is damaged; unusual files a
   await damage(join(folder, 'one byte.ogg'), [0.5], 1)
   broken.push(join(folder, 'one byte.ogg'))
   // Some downloads take the whole room of the file at their start.
-  const reserved = await readFile(join(folder, 'opus.opus'))
-  broken.push(join(folder, 'reserved.opus'))
-  await writeFile(broken.at(-1)!, reserved.fill(0, Math.floor(reserved.length / 2)))
+  for (const name of ['opus.opus', 'webm.mp3']) {
+    const reserved = await readFile(join(folder, name))
+    broken.push(join(folder, `reserved ${name}`))
+    await writeFile(broken.at(-1)!, reserved.fill(0, Math.floor(reserved.length / 2)))
+  }
 
   const { library, bringIn } = await openLibrary()
   const outcomeOf = async (path: string) => {
@@ -59,7 +63,7 @@ test('music that comes out shorter than it should be is damaged; unusual files a
 test('a film whose download broke off is refused; one whose sound ends before the picture is not', async () => {
   const folder = await temporaryFolder()
   const picture = { with: '-f lavfi -i color=size=64x64:rate=5:duration=12' }
-  const films = { 'film.mkv': '-c:v mpeg4', 'film.mp4': '-c:v mpeg4 -movflags +faststart' }
+  const films = { 'film.mkv': '-c:v mpeg4', 'film.mp4': '-c:v mpeg4 -movflags +faststart', 'film.avi': '' }
   const paths = await makeTones(folder, films, { ...picture, seconds: 8 })
   // In a short one, the packet that is cut in two would tell by itself.
   paths.push(await makeTone(join(folder, 'long.wmv'), { ...picture, seconds: 60 }))
@@ -71,5 +75,5 @@ test('a film whose download broke off is refused; one whose sound ends before th
   }
   const { errors } = await bringIn(...paths)
   const told = '无法完整解码此音频，请检查文件是否损坏或编码不受支持'
-  expect(errors.map(({ message }) => message)).toEqual([told, told, told])
+  expect(errors.map(({ message }) => message)).toEqual([told, told, told, told])
 })

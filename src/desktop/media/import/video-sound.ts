@@ -203,11 +203,12 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
     room.require(await checkedSize(path, options))
     const sound = await probeFirstAudio(path, 'mov', probing)
     if (sound.codec !== 'aac') throw audioError('提取后的音频编码不受播放器支持', 'unsupported_audio')
-    // Of a WMV file without its end the tool tells no length.
-    if (seconds === 0) {
+    // Of a WMV file without its end the tool tells no length, and of an AVI file only that of what is there.
+    if (seconds === 0 || demuxer === 'avi') {
       const whole = { path: video, size, seconds: sound.seconds }
       await options.foreign.run('requireWholeLength', whole, { signal })
-    } else if (seconds - sound.seconds > LENGTH_TOLERANCE_SECONDS) await requireEnd(video, demuxer, probing)
+    }
+    if (seconds - sound.seconds > LENGTH_TOLERANCE_SECONDS) await requireEnd(video, demuxer, probing)
     return { path, fileName: `${basename(source, extension)}.m4a`, cleanup }
   } catch (error) {
     await cleanupAudioOutput(cleanup, error)
