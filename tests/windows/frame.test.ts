@@ -162,6 +162,23 @@ test('windows of another kind and of other addresses are refused, and the page p
   await expect.poll(titles).toEqual(['It plays on'])
 })
 
+test('when the page crashes, no board stays with the browser’s own message', async () => {
+  app = await PlayerApp.open()
+  const { page } = app
+  await page.waitForSelector('[data-startup-splash]', { state: 'detached' })
+  await lendModule(page, 'windows/pro-window.ts', 'proWindows')
+  await page.evaluate(async () => {
+    const board = await window.proWindows.openProWindow('monitor', '演出监控 1', 800, 600, () => {})
+    board!.root.textContent = '上场提示'
+  })
+  await app.window('上场提示')
+  const session = await page.context().newCDPSession(page)
+  session.send('Page.crash').catch(() => {})
+  await app.letGo()
+  const titles = async () => (await pages()).map(({ title }) => title)
+  await expect.poll(titles).toEqual([expect.stringContaining('无法启动')])
+})
+
 test('when the browser dies, a new window says so and the program can still be left', async () => {
   app = await PlayerApp.open()
   // A browser that dies during the start ends the program.

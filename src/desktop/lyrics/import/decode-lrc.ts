@@ -13,7 +13,8 @@ export function decodeLrc(bytes: Uint8Array): string {
   let cause: unknown
   for (const encoding of encodingsOf(bytes)) {
     try {
-      return new TextDecoder(encoding, { fatal: true }).decode(bytes).replace(/^\ufeff/, '')
+      // As of a stream: half a character at the end, where the file broke off, is no reason for another encoding.
+      return new TextDecoder(encoding, { fatal: true }).decode(bytes, { stream: true }).replace(/^\ufeff/, '')
     } catch (error) {
       cause = error
     }

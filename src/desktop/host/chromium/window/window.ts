@@ -219,6 +219,11 @@ export class ChromiumWindow implements HostWindow {
   }
 
   pageCrashed(reason: string, exitCode: number): void {
+    // What the main page has drawn there is gone with it; the browser would show a message of its own.
+    if (this.#popup) {
+      this.destroy()
+      return
+    }
     this.#live?.documents.end(new ClosedError('The page has crashed'))
     this.#events.emit('pageGone', { reason, exitCode })
   }
