@@ -57,6 +57,7 @@ function exportFiles(count: number, started = (_: ChildProcess) => {}) {
   const files = entries.slice(0, count)
   const cards = files.map(([mediaId]) => song(mediaId, { mediaId }))
   return runShowExportTask({
+    foreign: inThisProcess,
     projectJson: JSON.stringify({ projects: [show(cards)], general: {} }),
     targetPath: packed(),
     mediaRoot: join(folder, 'media'),

@@ -4,7 +4,11 @@ import { requireWholeLength } from '../media/checks/declared-length'
 import { collectAudioInputPaths } from '../media/import/discovery'
 import { inspectAudioImportRoots } from '../media/import/roots'
 import { copyHashed, hashImportFile } from '../media/store/import-files'
+import { ensureExportDirectory } from '../packages/format/export-location'
+import { clearStaging, makeStaging, placeFile } from '../packages/format/staging'
 import { unpack } from '../packages/format/unpack'
+import { copyOut } from '../packages/music-folder/copy-out'
+import { placeMusicFolder } from '../packages/music-folder/write-folder'
 import { findDrives } from '../system/drives'
 import { look } from './look'
 
@@ -24,6 +28,12 @@ export const JOBS = {
   requireWholeLength: ({ path, size, seconds }: { path: string; size: number; seconds: number }) =>
     requireWholeLength(path, size, seconds),
   unpack,
+  ensureExportDirectory,
+  makeStaging,
+  clearStaging,
+  placeFile,
+  copyOut,
+  placeMusicFolder,
   findDrives,
   listLyrics,
   readLyrics,

@@ -1,13 +1,13 @@
-import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { PRODUCT_NAME } from '#shared/text/product'
+import type { ForeignFiles } from '../../foreign/foreign-files'
 import type { DesktopHost, HostWindow } from '../../host/host'
 import { t } from '../../text/localization'
 import { packageFilter, withPackageExtension } from '../package-files'
 
 /** Where the operator wants the package; null when the dialog was dismissed. */
 export async function chooseTarget(
-  dialogs: DesktopHost['dialogs'],
+  { dialogs, foreign }: { dialogs: DesktopHost['dialogs']; foreign: ForeignFiles },
   { parent, fileName, signal }: { parent: HostWindow; fileName: string; signal: AbortSignal },
 ): Promise<string | null> {
   for (let proposal = fileName; ; ) {
@@ -23,7 +23,7 @@ export async function chooseTarget(
     const target = withPackageExtension(chosen)
     // About the name as it was typed, the dialog has asked itself.
     if (target === chosen) return target
-    const isFree = await stat(target).then(
+    const isFree = await foreign.run('look', target, { signal }).then(
       () => false,
       () => true,
     )

@@ -1,10 +1,8 @@
-import { rename, rm } from 'node:fs/promises'
 import { dirname, isAbsolute, join } from 'node:path'
 import type { PackageSummary } from '#shared/packages/records'
-import { nodeFiles, patientlyOn } from '../../storage/files'
-import { flushFolder } from '../../storage/replace-file'
+import type { ForeignFiles } from '../../foreign/foreign-files'
 import { t } from '../../text/localization'
-import { atExportLocation, ensureExportDirectory, makeStagingFolder } from '../format/export-location'
+import { inStagingFolder } from '../format/staging'
 import { type ExportTask, STAGED_NAME } from './messages'
 import { type WorkerLimits, type WorkerOptions, WorkerRun } from './worker-process'
 
@@ -18,6 +16,7 @@ export function validateExportJson(json: unknown): asserts json is string {
 
 export type ExportTaskOptions = Omit<ExportTask, 'stagingDirectory'> &
   Pick<WorkerOptions, 'launch' | 'signal' | 'onProgress'> & {
+    readonly foreign: ForeignFiles
     readonly limits?: Partial<WorkerLimits>
     /** A `ShowExportContent`. */
     readonly projectJson: string
@@ -31,7 +30,7 @@ export type ExportTaskOptions = Omit<ExportTask, 'stagingDirectory'> &
  * happens before leaves the target as it was, and nothing beside it.
  */
 export async function runShowExportTask(options: ExportTaskOptions): Promise<PackageSummary> {
-  const { projectJson, targetPath, onCommit, launch, signal, onProgress } = options
+  const { foreign, projectJson, targetPath, onCommit, launch, signal, onProgress } = options
   const { mediaRoot, mediaEntries, content, locale } = options
   validateExportJson(projectJson)
   if (!isAbsolute(targetPath)) throw new Error(t('导出目标路径无效'))
@@ -39,24 +38,16 @@ export async function runShowExportTask(options: ExportTaskOptions): Promise<Pac
     if (signal.aborted) throw new Error(t('演出包导出已取消'))
   }
   check()
-  await ensureExportDirectory(targetPath)
-  const folder = dirname(targetPath)
-  const stagingDirectory = await makeStagingFolder(folder)
-  try {
+  await foreign.run('ensureExportDirectory', targetPath, { signal })
+  return inStagingFolder({ foreign, parent: dirname(targetPath), bytes: 0, signal }, async (staging) => {
     const summary = await WorkerRun.run(
       projectJson,
-      { stagingDirectory, mediaRoot, mediaEntries, content, locale },
+      { stagingDirectory: staging, mediaRoot, mediaEntries, content, locale },
       { ...LIMITS, ...options.limits, launch, signal, onProgress },
     )
     check()
     onCommit()
-    const patiently = patientlyOn(process.platform)
-    await atExportLocation(() => patiently(() => rename(join(stagingDirectory, STAGED_NAME), targetPath)))
+    await foreign.run('placeFile', { from: join(staging, STAGED_NAME), to: targetPath })
     return summary
-  } finally {
-    await rm(stagingDirectory, { recursive: true, force: true, maxRetries: 3, retryDelay: 100 }).catch(
-      () => {},
-    )
-    await flushFolder(nodeFiles, folder)
-  }
+  })
 }

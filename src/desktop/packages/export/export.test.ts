@@ -4,6 +4,7 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { song } from '#shared/testing/cards'
+import { inThisProcess } from '../../foreign/testing'
 import { createFakeHost } from '../../host/fake'
 import { temporaryFolder } from '../../testing/folder'
 import { packageFileName } from '../package-files'
@@ -37,6 +38,7 @@ async function run(script: string, change: Partial<ExportTaskOptions> = {}) {
     ${script}`,
   )
   const outcome = await runShowExportTask({
+    foreign: inThisProcess,
     projectJson: '{}',
     targetPath: target,
     mediaRoot: folder,
@@ -155,7 +157,10 @@ test('a completed name that is taken is asked about; “no” leads back to the 
   const fake = createFakeHost()
   const parent = fake.open({ title: '', width: 1, height: 1, minWidth: 1, minHeight: 1, background: '' })
   const choose = () =>
-    chooseTarget(fake.host.dialogs, { parent, fileName: 'a.ombrix', signal: new AbortController().signal })
+    chooseTarget(
+      { dialogs: fake.host.dialogs, foreign: inThisProcess },
+      { parent, fileName: 'a.ombrix', signal: new AbortController().signal },
+    )
   const typed = target.replace('.ombrix', '')
   fake.choices.push(typed, 1, join(folder, 'new'))
   expect(await choose()).toBe(join(folder, 'new.ombrix'))
@@ -177,5 +182,10 @@ test('the question whether to replace a file goes with a cancelled export', asyn
       canceling.abort()
     })
   fake.choices.push(target.replace('.ombrix', ''))
-  expect(await chooseTarget(fake.host.dialogs, { parent, fileName: 'a.ombrix', signal })).toBe(null)
+  expect(
+    await chooseTarget(
+      { dialogs: fake.host.dialogs, foreign: inThisProcess },
+      { parent, fileName: 'a.ombrix', signal },
+    ),
+  ).toBe(null)
 })

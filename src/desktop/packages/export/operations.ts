@@ -20,7 +20,7 @@ import { runShowExportTask, validateExportJson } from './export-task'
 import type { MediaSnapshot } from './media-list'
 import { projectForExport } from './projection'
 
-type Context = Pick<DesktopContext, 'host' | 'folders' | 'media' | 'settings'>
+type Context = Pick<DesktopContext, 'host' | 'foreign' | 'folders' | 'media' | 'settings'>
 
 /** The shows that the page has sent. */
 export function requireProjects(value: unknown): readonly Project[] {
@@ -47,7 +47,7 @@ function requirePayload(payload: unknown): asserts payload is ShowExportPayload 
 
 /** What the page asks in order to write a show package. */
 export function exportOperations(context: Context, transfers: TransferTasks): Operations {
-  const { host, folders, media, settings } = context
+  const { host, foreign, folders, media, settings } = context
 
   const storedSettings = async () => ({
     outputFx: await settings.get('outputFx'),
@@ -88,11 +88,14 @@ export function exportOperations(context: Context, transfers: TransferTasks): Op
         try {
           const { signal } = task
           const { projectCount, firstProjectName } = payload
-          const filePath = await chooseTarget(host.dialogs, {
-            parent: window,
-            fileName: packageFileName(projectCount === 1 ? firstProjectName : t('演出合集')),
-            signal,
-          })
+          const filePath = await chooseTarget(
+            { dialogs: host.dialogs, foreign },
+            {
+              parent: window,
+              fileName: packageFileName(projectCount === 1 ? firstProjectName : t('演出合集')),
+              signal,
+            },
+          )
           task.check()
           if (!filePath) return { canceled: true }
           const content = await storedSettings()
@@ -100,6 +103,7 @@ export function exportOperations(context: Context, transfers: TransferTasks): Op
           await queuedImportWork(media.store.queue, async () => {}, signal)
           task.check()
           const summary = await runShowExportTask({
+            foreign,
             projectJson: payload.json,
             targetPath: filePath,
             mediaRoot: media.store.folder,

@@ -3,6 +3,7 @@ import { join, sep } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { AudioTrack } from '#shared/show/records'
 import { category, show, song } from '#shared/testing/cards'
+import { inThisProcess } from '../../foreign/testing'
 import { temporaryFolder } from '../../testing/folder'
 import { setLocale } from '../../text/localization'
 import { FreeNames, portableName } from './names'
@@ -98,6 +99,7 @@ async function written(change: { cancelAt?: number; taken?: string; leftOvers?: 
   }
   const cancel = new AbortController()
   const writing = writeMusicFolder({
+    foreign: inThisProcess,
     parent,
     folderName: 'Music',
     requests: ['a', 'b'].map((mediaId) => ({ mediaId, path: join('one', `${mediaId}.mp3`) })),

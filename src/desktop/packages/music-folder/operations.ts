@@ -11,7 +11,7 @@ import { writeMusicFolder } from './write-folder'
 
 /** Writes the music of shows into a folder, for whoever has no player. */
 export function musicFolderOperations(
-  { host, media }: Pick<DesktopContext, 'host' | 'media'>,
+  { host, foreign, media }: Pick<DesktopContext, 'host' | 'foreign' | 'media'>,
   transfers: TransferTasks,
 ): Operations {
   let exporting = false
@@ -43,6 +43,7 @@ export function musicFolderOperations(
           task.check()
           if (!parent) return { canceled: true }
           const fileCount = await writeMusicFolder({
+            foreign,
             parent,
             folderName: options.folderName,
             requests,
