@@ -1,8 +1,15 @@
 import { randomBytes } from 'node:crypto'
-import { writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { type IncomingHttpHeaders, request } from 'node:http'
-import { expect, test, vi } from 'vitest'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { SongTransferState } from '#shared/songs/records'
+import { extractVideoAudio } from '../media/import/video-sound'
+import { openLibrary } from '../media/testing/library'
+import { ffmpegPath, makeTone } from '../media/testing/tones'
+import { temporaryFolder } from '../testing/folder'
+import { setLocale } from '../text/localization'
+import type { SongTransferOptions } from './song-transfer'
 import { LOOPBACK, openService } from './testing/service'
 
 interface Ask {
@@ -68,6 +75,20 @@ test('a phone reads what it may send, sends a song, and a repeated song arrives 
   expect([refused.status, refused.json()]).toEqual([415, { error: '请选择支持的音频或视频，并检查文件名' }])
   expect((await phone.send('%', song, { 'X-Song-Name': '%' })).status).toBe(400)
   expect((await phone.send('a.mp3', song, { 'X-Send-Id': 'AB' })).status).toBe(400)
+})
+
+test('a phone reads Chinese, also while the window speaks English', async () => {
+  const { tools } = (await openLibrary()).library
+  setLocale('en')
+  onTestFinished(() => setLocale('zh'))
+  const extractAudio: SongTransferOptions['extractAudio'] = (video, options) =>
+    extractVideoAudio(video, { ...options, foreign: tools.foreign, ffmpegPath })
+  const { transfer } = await openService({ extractAudio })
+  const phone = phoneOf(await transfer.open('receive'), 'receive')
+  const picture = { with: '-f lavfi -i color=size=64x64:rate=5:duration=1', output: '-an' }
+  const silent = await readFile(await makeTone(join(await temporaryFolder(), 'a.mov'), picture))
+  const refused = await phone.send('a.mov', silent)
+  expect([refused.status, refused.json()]).toEqual([422, { error: '此视频没有音轨，无法导入' }])
 })
 
 test('shared songs are fetched byte for byte, until they change or sharing ends', async () => {
