@@ -1,7 +1,5 @@
 import { type Browser, type CDPSession, chromium, type Locator, type Page } from 'playwright-core'
-import type { RemoteStatus } from '../../src/shared/remote/records'
 import type { Cable } from './cable'
-import type { PlayerApp } from './player-app'
 
 export interface PhoneOptions {
   width?: number
@@ -118,16 +116,8 @@ export async function middleOf(element: Locator): Promise<Point> {
   return { x: x + width / 2, y: y + height / 2 }
 }
 
-/** Lets phones in as the operator does, and answers the links that the player shows. */
-export async function letPhonesIn(app: PlayerApp): Promise<{ remote: string; display: string }> {
-  const { page } = app
-  await page.locator('.panel-foot .place').click()
-  await page.locator('.settings-nav .place', { hasText: '远程控制' }).click()
-  await page.getByRole('button', { name: '开启遥控', exact: true }).click()
-  await page.locator('.link-code svg').waitFor()
-  await page.keyboard.press('Escape')
-  const { lanUrls, monitorLanUrls } = await page.evaluate(
-    () => window.ombrixProRemote!.getStatus() as Promise<RemoteStatus>,
-  )
+/** Lets phones in, and answers the links that the player shows. It tells them its state within two seconds. */
+export async function letPhonesIn({ page }: { page: Page }): Promise<{ remote: string; display: string }> {
+  const { lanUrls, monitorLanUrls } = await page.evaluate(() => window.ombrixProRemote!.start())
   return { remote: lanUrls[0]!, display: monitorLanUrls[0]! }
 }

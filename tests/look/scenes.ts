@@ -6,6 +6,7 @@ import { LIBRARY_SCENES } from './library-scenes'
 import { LYRICS_SCENES } from './lyrics-scenes'
 import { MENU_SCENES } from './menu-scenes'
 import { PACKAGE_SCENES } from './package-scenes'
+import { PHONE_SCENES } from './phone-scenes'
 import { RECORDING_SCENES } from './recording-scenes'
 import { REMOTE_SCENES } from './remote-scenes'
 import { SCHEDULE_SCENES } from './schedule-scenes'
@@ -23,6 +24,8 @@ export interface Scene {
   path?: string
   width?: number
   height?: number
+  /** The themes in which it looks different; by default all. */
+  themes?: readonly string[]
   /** The interface scale in percent. */
   scale?: number
   /** The pointer stays where `arrange` has left it: it holds something. */
@@ -55,6 +58,7 @@ export const SCENES: readonly Scene[] = [
   ...LYRICS_SCENES,
   ...EDITING_SCENES,
   ...STAGE_SCENES,
+  ...PHONE_SCENES,
   { name: 'sheet', path: '/sheet.html' },
   { name: 'sheet-scale-80', path: '/sheet.html', scale: 80 },
   { name: 'sheet-scale-200', path: '/sheet.html', scale: 200 },

@@ -37,6 +37,7 @@ export async function takePictures(folder: string, wanted: readonly string[]): P
       const scenes = SCENES.filter((scene) => (scene.path ?? '/') === path)
       for (const { locale, theme } of VARIANTS) {
         const pictures = scenes
+          .filter((scene) => scene.themes?.includes(theme) ?? true)
           .map((scene) => ({ scene, name: `${scene.name}-${theme}-${locale}` }))
           .filter(isWanted)
         if (pictures.length > 0) await choose(page, { locale, theme })

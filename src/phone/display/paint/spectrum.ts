@@ -1,6 +1,6 @@
 import { find, setText } from '../../common/dom'
 import type { DisplayPage } from '../page'
-import { readColors, sharpCanvas } from './canvas'
+import { type Colors, readColors, sharpCanvas } from './canvas'
 import type { Painter } from './loop'
 
 const BINS = 96
@@ -13,10 +13,12 @@ const FALL_S = 0.35
 
 /** The spectrum of the output. Without a signal, or a connection, it sinks to the floor. */
 export function spectrumPainter(page: DisplayPage): Painter {
-  const canvas = find<HTMLCanvasElement>('#spectrum')
+  const surface = sharpCanvas(find('#spectrum'))
   const state = find('#spectrum-state')
   const levels = new Float32Array(BINS).fill(FLOOR_DB)
   let drawnAt = Number.NEGATIVE_INFINITY
+  let theme = ''
+  let colors = readColors()
 
   return ({ frame, isFresh, time }) => {
     if (page.shown !== 'monitor' || !page.view.preferences.spectrumVisible) return
@@ -31,14 +33,18 @@ export function spectrumPainter(page: DisplayPage): Painter {
       const level = levels[at]!
       levels[at] = level + (target - level) * (1 - Math.exp(-seconds / (target > level ? RISE_S : FALL_S)))
     }
-    const context = sharpCanvas(canvas)
-    if (context) draw(context, levels)
+    const context = surface()
+    if (!context) return
+    if (theme !== page.theme) {
+      theme = page.theme
+      colors = readColors()
+    }
+    draw(context, levels, colors)
   }
 }
 
-function draw(context: CanvasRenderingContext2D, levels: Float32Array): void {
+function draw(context: CanvasRenderingContext2D, levels: Float32Array, { accent, wave, line }: Colors): void {
   const { width, height } = context.canvas
-  const { accent, wave, line } = readColors()
   context.clearRect(0, 0, width, height)
   context.fillStyle = line
   for (const part of [0.25, 0.5, 0.75]) context.fillRect(0, height * part, width, 0.5)

@@ -6,38 +6,60 @@ import type { Painter } from './loop'
 
 const FULLNESS = 0.44
 const PLAYHEAD_WIDTH = 1.5
+const LINE_WIDTH = 0.6
 /** A page that slept may have lost what it had drawn. */
 const SLEPT_MS = 250
 
 /** The whole file with what was played of it. It is drawn anew only when there is something new to see. */
 export function waveformPainter(page: DisplayPage): Painter {
   const canvas = find<HTMLCanvasElement>('#waveform')
+  const surface = sharpCanvas(canvas)
   let peaks: readonly number[] = []
-  let outline = new Path2D()
-  let outlined = ''
-  let colors = readColors()
-  let drawn = ''
+  let pictures: Pictures | null = null
+  let drawn = -1
 
   return ({ frame, position, passed }) => {
     if (page.shown !== 'monitor' || canvas.closest('[data-notice="true"]')) return
-    const context = sharpCanvas(canvas)
+    const context = surface()
     if (!context) return
-    const { width, height } = canvas
     const before = peaks
     peaks = unlessSame(peaks, frame?.waveform ?? [])
-    const size = `${width} ${height}`
-    if (peaks !== before || size !== outlined) {
-      outlined = size
-      outline = outlineOf(peaks, width, height)
-      drawn = ''
+    const key = [canvas.width, canvas.height, page.theme].join(' ')
+    if (pictures?.key !== key || peaks !== before) {
+      pictures = drawPictures(key, peaks, canvas, readColors())
+      drawn = -1
     }
     const progress = clamp(position / Math.max(0.001, frame?.duration ?? 0), 0, 1)
-    const key = `${progress} ${page.theme}`
-    if (key === drawn && passed <= SLEPT_MS) return
-    if (!drawn.endsWith(page.theme)) colors = readColors()
-    drawn = key
-    draw(context, outline, progress, colors)
+    if (progress === drawn && passed <= SLEPT_MS) return
+    drawn = progress
+    draw(context, pictures, progress)
   }
+}
+
+/** The waveform in both colours: filling its outline many times a second is too much for a small phone. */
+interface Pictures {
+  readonly key: string
+  readonly colors: Colors
+  readonly silent: HTMLCanvasElement
+  readonly played: HTMLCanvasElement
+}
+
+function drawPictures(
+  key: string,
+  peaks: readonly number[],
+  { width, height }: HTMLCanvasElement,
+  colors: Colors,
+): Pictures {
+  const picture = (color: string) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width, height })
+    const context = canvas.getContext('2d')
+    if (context) {
+      context.fillStyle = color
+      context.fill(outlineOf(peaks, width, height))
+    }
+    return canvas
+  }
+  return { key, colors, silent: picture(colors.wave), played: picture(colors.accent) }
 }
 
 /** Quiet parts are drawn higher than they are, or nothing would be seen of them. */
@@ -53,21 +75,18 @@ function outlineOf(peaks: readonly number[], width: number, height: number): Pat
   return outline
 }
 
-function draw(context: CanvasRenderingContext2D, outline: Path2D, progress: number, colors: Colors): void {
+function draw(
+  context: CanvasRenderingContext2D,
+  { colors, silent, played }: Pictures,
+  progress: number,
+): void {
   const { width, height } = context.canvas
-  const played = progress * width
+  const at = Math.round(progress * width)
   context.clearRect(0, 0, width, height)
-  context.fillStyle = colors.wave
-  context.fill(outline)
-  context.save()
-  context.beginPath()
-  context.rect(0, 0, played, height)
-  context.clip()
+  context.drawImage(silent, 0, 0)
+  if (at > 0) context.drawImage(played, 0, 0, at, height, 0, 0, at, height)
   context.fillStyle = colors.accent
-  context.fill(outline)
-  context.restore()
-  context.fillStyle = colors.accent
-  context.fillRect(played - PLAYHEAD_WIDTH / 2, 0, PLAYHEAD_WIDTH, height)
+  context.fillRect(progress * width - PLAYHEAD_WIDTH / 2, 0, PLAYHEAD_WIDTH, height)
   context.fillStyle = colors.line
-  context.fillRect(0, height / 2 - 0.3, width, 0.6)
+  context.fillRect(0, (height - LINE_WIDTH) / 2, width, LINE_WIDTH)
 }
