@@ -94,7 +94,6 @@ function nodeModule(
       'process.env.OMBRIX_BUILT_SERVICE': JSON.stringify(process.env.OMBRIX_SERVICE ?? ''),
     },
     ssr: { noExternal: true, external: installed, target: 'node' },
-    json: { stringify: true },
     build: {
       ssr: entry,
       target: 'node20',

@@ -136,7 +136,7 @@ async function run(context: DesktopContext): Promise<void> {
   }
   const behindTheWindow = (): StartStep[] => [
     { run: () => settings.addAreas(subjects.settings) },
-    { run: () => context.server?.renderer() },
+    { run: () => context.server?.rehearse() },
     ...subjects.start,
     { run: () => registerOperations(context, [...subjects.operations, closing.operations]) },
     { run: () => context.showMenu() },

@@ -32,8 +32,8 @@ export interface LocalServer {
   readonly port: number
   /** Known to the windows' request rule only. */
   readonly sessionToken: string
-  /** What draws the page. It is loaded when it is first asked for, and fails when the build lacks it. */
-  renderer(): Promise<PageRenderer>
+  /** Draws the page once for nobody, so that its first answer keeps no window waiting. Fails when the build lacks it. */
+  rehearse(): Promise<void>
   /** The page's address for a window that is about to open. */
   invite(): Invitation
   close(): Promise<void>
@@ -60,16 +60,21 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
   const invitations = new Invitations()
   const enteredFiles = new EnteredFiles(options.media)
   let origin = ''
-  const server = createServer((request, response) => {
-    void answer({ ...options, renderer, sessionToken, invitations, enteredFiles, origin }, request, response)
-  })
+  const session = () => ({ ...options, renderer, sessionToken, invitations, enteredFiles, origin })
+  const server = createServer((request, response) => void answer(session(), request, response))
   const { port, close } = await listen(server, options.preferredPort)
   origin = `http://127.0.0.1:${port}`
   return {
     origin,
     port,
     sessionToken,
-    renderer,
+    async rehearse() {
+      const page = await draw(
+        session(),
+        new Request(origin, { headers: { 'Content-Security-Policy': newPolicy() } }),
+      )
+      await page.text()
+    },
     invite: () => invitations.create(origin),
     close,
   }
@@ -149,24 +154,27 @@ const isForUs = ({ origin }: Session, { headers }: IncomingMessage) =>
 const isOurs = ({ sessionToken }: Session, { headers }: IncomingMessage) =>
   sameSecret(headers[SESSION_HEADER], sessionToken)
 
+const newPolicy = () => contentPolicy(`'nonce-${randomBytes(18).toString('base64')}'`)
+
+async function draw(session: Session, request: Request): Promise<Response> {
+  const renderer = await session.renderer()
+  const environment = rendererEnvironment(join(session.buildFolder, 'client'), session.caption)
+  return renderer.fetch(request, environment, rendererContext(session.log))
+}
+
 async function render(
   session: Session,
   request: IncomingMessage,
   response: ServerResponse,
   url: URL,
 ): Promise<void> {
-  const policy = contentPolicy(`'nonce-${randomBytes(18).toString('base64')}'`)
+  const policy = newPolicy()
   const headers = new Headers()
   for (const [name, values] of Object.entries(request.headersDistinct)) {
     if (name !== SESSION_HEADER) for (const value of values ?? []) headers.append(name, value)
   }
   headers.set('Content-Security-Policy', policy)
-  const renderer = await session.renderer()
-  const rendered = await renderer.fetch(
-    new Request(url, { method: request.method ?? 'GET', headers }),
-    rendererEnvironment(join(session.buildFolder, 'client'), session.caption),
-    rendererContext(session.log),
-  )
+  const rendered = await draw(session, new Request(url, { method: request.method ?? 'GET', headers }))
 
   response.statusCode = rendered.status
   response.setHeader('Cache-Control', 'no-store')

@@ -172,12 +172,14 @@ export class ChromiumWindow implements HostWindow {
     if (!opened) return
     const { documents } = opened
     try {
-      await grantPermissions(this.#platform, this.page, address)
-      if (this.destroyed) return
       const first = this.#first
       this.#first = null
+      // The browser hears of the permissions before it gets the page, and nobody waits for its word.
+      const granted = grantPermissions(this.#platform, this.page, address)
       first?.release()
-      if (first && (await documents.first()) === 'loaded' && (await isPage(opened, first.address))) return
+      const [arrived] = await Promise.all([first && documents.first(), granted])
+      if (this.destroyed) return
+      if (first && arrived === 'loaded' && (await isPage(opened, first.address))) return
       await documents.load(address)
     } catch (error) {
       if (!this.destroyed) throw error
