@@ -130,6 +130,16 @@ it.each<[string, RegExp, (program: FakeProgram, bridge: NativeMtcBridge, session
   expect(programs).toHaveLength(2)
 })
 
+it('lets old positions go after a hold-up, and goes on with the present', async () => {
+  const { bridge, programs, onError } = open()
+  const { session } = await bridge.start(SETTINGS)
+  expect(bridge.transport(session, SNAPSHOT, Date.now() - 900)).toBe(false)
+  expect(bridge.transport(session, SNAPSHOT, Date.now())).toBe(true)
+  await delay(300)
+  expect(programs[0]!.heard.filter(({ command }) => command === 'transport')).toHaveLength(1)
+  expect(onError).not.toHaveBeenCalled()
+})
+
 it('never runs two clocks: a start waits for the old program, and is refused while that stays', async () => {
   const { bridge, programs } = open()
   await bridge.start(SETTINGS)

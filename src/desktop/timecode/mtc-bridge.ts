@@ -9,6 +9,8 @@ import { MtcProgram } from './mtc-program'
 import { isFresh, normalizeStart, normalizeTransport } from './protocol'
 
 const MOST_OUTPUTS = 1024
+/** After a hold-up, such as the save of a large library, old snapshots come first: the present has so long to follow. */
+const FRESH_WITHIN_MS = 250
 
 interface Options {
   readonly platform: NodeJS.Platform
@@ -30,6 +32,7 @@ export class NativeMtcBridge {
   /** Late messages of an earlier one mean nothing. */
   #session: string | null = null
   #closed = false
+  #expiry: NodeJS.Timeout | undefined
   /** Counts what overtakes a start that still waits. */
   #turns = 0
 
@@ -83,9 +86,12 @@ export class NativeMtcBridge {
   transport(session: unknown, snapshot: unknown, sentAtUnixMs: unknown): boolean {
     if (!this.#program || typeof session !== 'string' || session !== this.#session) return false
     if (!isFresh(sentAtUnixMs, Date.now())) {
-      this.#fail('播放器时钟消息已过期，MTC 输出已关闭。请重新启用。')
+      const program = this.#program
+      const expire = () => this.#fail('播放器时钟消息已过期，MTC 输出已关闭。请重新启用。', program)
+      this.#expiry ??= setTimeout(expire, FRESH_WITHIN_MS).unref()
       return false
     }
+    this.#forgetExpiry()
     try {
       this.#program.tell({ command: 'transport', ...normalizeTransport(snapshot), sentAtUnixMs })
       return true
@@ -99,6 +105,7 @@ export class NativeMtcBridge {
   async stop(session: unknown): Promise<void> {
     if (session !== this.#session || !this.#session) return
     this.#session = null
+    this.#forgetExpiry()
     const program = this.#program
     if (!program) return
     try {
@@ -133,9 +140,15 @@ export class NativeMtcBridge {
     return program
   }
 
+  #forgetExpiry(): void {
+    clearTimeout(this.#expiry)
+    this.#expiry = undefined
+  }
+
   #fail(error: string, program = this.#program, tell = true): void {
     if (!program || program !== this.#program) return
     const session = this.#session
+    this.#forgetExpiry()
     this.#session = null
     this.#program = null
     this.#turns += 1
