@@ -22,7 +22,7 @@ export async function openDesk(
   await writeLibrary(app.folder, [{ id: 'show', name: 'Show', categories, tracks }])
   await writePreferences(app.folder, { locale: 'en', doubleClickPlay: true })
   await app.open()
-  await app.sees(cards[0]!.name)
+  await app.page.locator(`[data-track-id="${cards[0]!.name}"]:not(.checking)`).waitFor()
   return app
 }
 
