@@ -6,8 +6,10 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { parseLrc } from '../../src/shared/lyrics/lrc'
 import { note } from '../../src/shared/testing/cards'
 import { prepareShow } from '../harness/library'
+import { OnlineService } from '../harness/online-service'
 import { letPhonesIn, middleOf, Phone } from '../harness/phone'
 import { PlayerApp } from '../harness/player-app'
+import { RelayService } from '../harness/relay-service'
 
 const CURTAIN = { noteText: 'Curtain up', noteRuns: [{ text: 'Curtain', color: '#ff9c92' }, { text: ' up' }] }
 /** A line each second, which says when it is sung. */
@@ -19,18 +21,20 @@ const song = parseLrc(
   'second.lrc',
 )
 
+let service: OnlineService
 let app: PlayerApp
 let phone: Phone
 let link: string
 
 beforeAll(async () => {
-  app = await PlayerApp.prepare({ sound: true })
+  service = (await OnlineService.open()).add(new RelayService())
+  app = await PlayerApp.prepare({ sound: true, environment: { OMBRIX_SERVICE: service.address } })
   await prepareShow(
     app.folder,
     [
       { name: 'first', hertz: 400, seconds: 90, slot: 0 },
       { name: 'second', hertz: 600, seconds: 90, slot: 1, lyrics: song },
-      { name: 'third', hertz: 800, seconds: 90, slot: 2 },
+      { name: 'third', hertz: 800, seconds: 90, slot: 2, hasPlayed: true },
     ],
     { tracks: [note('words', { categoryId: 'category', slot: 3, ...CURTAIN })] },
   )
@@ -45,6 +49,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await phone?.end()
   await app?.end()
+  await service?.end()
 })
 
 afterEach(() => expect(phone.complaints).toEqual([]))
@@ -263,4 +268,38 @@ test('works in English, without storage, modal dialogs, vibration and functions 
   await page.locator('.dock [data-command="stop"]').tap()
   expect(poor.complaints.filter((text) => !text.includes('409'))).toEqual([])
   await poor.end()
+})
+
+test('finds cards, clears their marks and plays them from anywhere, until the link ends', async () => {
+  const start = (options: object) =>
+    app.page.evaluate((options) => window.ombrixProRemote!.start(options), options)
+  await start({ internet: true })
+  const status = () => app.page.evaluate(() => window.ombrixProRemote!.getStatus())
+  await expect.poll(async () => (await status()).internetStatus).toBe('ready')
+  const far = await Phone.open((await status()).publicUrl)
+  const { page } = far
+  await far.sees('● 已连接')
+  const names = () => page.locator('.track .name').allTextContents()
+
+  await page.locator('#clear-played').tap()
+  await expect.poll(() => page.locator('.track[data-played="true"]').count()).toBe(0)
+  await page.locator('#search').fill('SECOND')
+  expect(await names()).toEqual(['second'])
+  await page.locator('.track').tap()
+  await page.locator('.dock [data-command="play"]').tap()
+  await app.hears(600)
+  await page.locator('#search').fill('')
+  await page.locator('#category').selectOption({ index: 1 })
+  expect(await names()).toEqual(['first', 'second', 'third'])
+  await page.locator('.dock [data-command="stop"]').tap()
+  await app.hears(0)
+  expect(far.complaints).toEqual([])
+
+  await start({ renew: true })
+  await phone.sees('连接中断')
+  expect(await phone.page.locator('#message').textContent()).toBe('连接已失效，请重新扫码')
+  // The browser itself writes down each refusal, and this page goes on asking.
+  await phone.page.close()
+  phone.complaints.length = 0
+  await far.end()
 })
