@@ -112,6 +112,9 @@ test('the host’s settings arrive while files and marks stay, and the operator 
   await player.ops.chooseProject('other')
   expect(player.store.get().infoNotice).toBe('多机跟随中，请从主机操作，或先退出跟随。')
   expect([player.card('a').fadeIn, player.heard()]).toEqual([4, {}])
+  expect(player.guards.start(player.card('a'), 'request', 'timecode')).toEqual({
+    message: '多机跟随中，请先退出跟随再使用时间码跟随。',
+  })
 })
 
 test('when the host is lost the music goes on, and the keys count at once', async () => {

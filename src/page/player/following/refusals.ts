@@ -20,7 +20,8 @@ export function followerGuard(following: FollowingState, state: () => PlayerStat
     start(_track, _phase, by) {
       // A deck may be opened ahead: the leading computer will start it.
       if (!following.refuses || by === 'sync' || by === undefined) return null
-      return by === 'schedule' ? { message: '多机跟随中，由主机控制播放' } : {}
+      if (by === 'schedule') return { message: '多机跟随中，由主机控制播放' }
+      return by === 'timecode' ? { message: '多机跟随中，请先退出跟随再使用时间码跟随。' } : {}
     },
     loops({ id, loop }) {
       const host = following.loops.get().get(id)
