@@ -71,6 +71,7 @@ export class VolumeLane {
     const value = this.#waiting
     if (value === this.#sent) {
       this.#waiting = null
+      this.options.changed()
       return
     }
     const rest = this.#sentAt + PACE_MS - now()
