@@ -47,7 +47,17 @@ function content({ exportedAt: _, ...manifest }: ShowPackageManifest): unknown {
     (text, id, at) => text.replaceAll(`"${id}"`, `"#${at}"`),
     JSON.stringify(manifest),
   )
-  return JSON.parse(text.replace('（导入） 2', '').replace(/schedule-[\w-]+/g, 'schedule'))
+  return JSON.parse(text.replace('（导入） 2', '').replace(/schedule-[\w-]+/g, 'schedule'), withoutFindings)
+}
+
+/** Each computer finds these out about its files by itself, sooner or later. */
+const FINDINGS = ['waveform', 'waveformDetail', 'playbackProfile', 'seekIndexPending']
+
+function withoutFindings(key: string, value: unknown): unknown {
+  if (FINDINGS.includes(key)) return undefined
+  // The end of the file has no number until it was measured.
+  const card = value as { cueOut?: number; duration?: number } | null
+  return card && typeof card === 'object' && card.cueOut === 0 ? { ...card, cueOut: card.duration } : value
 }
 
 const importShow = async (unwanted: readonly string[] = []) => {

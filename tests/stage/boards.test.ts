@@ -1,5 +1,6 @@
 import { mkdir, rmdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TrackLyrics } from '../../src/shared/lyrics/records'
@@ -212,9 +213,12 @@ test('a running order scrolls on in a window of its own, and a locked show only 
   const field = sheet.locator('[data-note-editor]')
   const scrolled = () => field.evaluate(({ scrollTop }) => scrollTop)
   await expect.poll(scrolled, { timeout: 10_000 }).toBeGreaterThan(5)
-  // The window goes before the key is let go.
-  await sheet.keyboard.press('Escape').catch(() => {})
-  await until('the window to close', () => sheet.isClosed())
+  // The window goes before the key is let go; one that has just opened may miss the first press.
+  await until('the window to close', async () => {
+    await sheet.keyboard.press('Escape').catch(() => {})
+    await sleep(500)
+    return sheet.isClosed()
+  })
   await page.locator('.stage-state.playing').waitFor()
 })
 
