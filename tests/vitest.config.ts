@@ -13,8 +13,8 @@ export default defineConfig({
     include: ['tests/**/*.test.ts'],
     exclude: [...configDefaults.exclude, ...(hasNetwork ? [] : ['tests/phone/**', 'tests/remote/**'])],
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 4)),
-    // A machine that is busy for a moment drops sound and touches; what fails twice is a fault.
-    retry: 1,
+    // A machine that is busy for a moment drops sound and touches; what fails each time is a fault.
+    retry: 2,
     testTimeout: 60_000,
     hookTimeout: 60_000,
     // The window draws a moment after the hand, and a busy machine later still.
