@@ -172,6 +172,8 @@ test('the code on a board opens the stage display, which outlives a reload of th
 test('a cue to the assistants lets phones in, and who has read it stands in the window', async () => {
   await app.page.evaluate(() => window.ombrixProRemote!.stop())
   await until('the remote to be off', async () => !(await status()).running)
+  // Nobody pressed a button, so the window hears of it when it asks next, after 1.5 s.
+  await app.page.waitForTimeout(2_000)
   await app.page.locator('[data-track-id=words]').click({ button: 'right' })
   await app.click('发送给台助')
   await until('the remote to be on', async () => (await status()).running)
