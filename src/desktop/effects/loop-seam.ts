@@ -11,7 +11,7 @@ const REACH = (PITCH_RATE * 3) / 100
  * The last moment of a copy, so that its beginning may follow at once. `around` is the sound before and behind the
  * end, where the song has begun anew: there stands the place that sounds most like the beginning.
  */
-export function loopingEnd(beginning: Float32Array, around: Float32Array, channels: number): Float32Array {
+function loopingEnd(beginning: Float32Array, around: Float32Array, channels: number): Float32Array {
   const end = SEAM_FRAMES
   let [best, least] = [end, Number.POSITIVE_INFINITY]
   for (let place = end - REACH; place <= end + REACH; place++) {

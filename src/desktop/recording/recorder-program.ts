@@ -27,7 +27,7 @@ const levels = (value: unknown, most: number): number[] =>
 const text = (value: unknown, most: number) => (typeof value === 'string' ? cutText(value, most) : '')
 
 /** Null for a line that says nothing known. */
-export function readNews(line: string): RecorderNews | null {
+function readNews(line: string): RecorderNews | null {
   let said: unknown
   try {
     said = JSON.parse(line)

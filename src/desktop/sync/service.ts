@@ -1,6 +1,7 @@
 import { networkInterfaces } from 'node:os'
 import type { SyncContentSnapshot, SyncReceivedContent, SyncSelectionNotice } from '#shared/sync/content'
 import type { SyncFrame, SyncFrameEnvelope } from '#shared/sync/frames'
+import { NO_SESSION } from '#shared/sync/no-session'
 import { isCount, isFingerprint } from '#shared/sync/projects'
 import {
   type GlobalStop,
@@ -25,7 +26,6 @@ import { addressesFor, wayTo } from './follower/way'
 import { HostSession } from './host/session'
 import type { Pairing } from './pairing/pairing-worker'
 import type { SyncPreferences } from './preferences'
-import { NO_SESSION } from './status'
 import type { SyncTools } from './tools'
 import { lanHost } from './wire/addresses'
 

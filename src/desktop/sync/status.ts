@@ -1,24 +1,3 @@
-import type { SyncStatus } from '#shared/sync/records'
-
-/** What a session knows of itself; the rest is there without one, too. */
-export type SessionStatus = Omit<SyncStatus, 'discovery' | 'diagnostics'>
-
-export const NO_SESSION: SessionStatus = {
-  project: null,
-  globalStopRevision: 0,
-  authenticated: false,
-  content: null,
-  contentRevision: 0,
-  role: 'off',
-  connected: false,
-  peers: [],
-  settingsRevision: 0,
-  addresses: [],
-  name: '',
-  error: '',
-  latencyMs: null,
-}
-
 /** A failed connection with what the operator can look at next. */
 export const withHelp = (advice: string): string =>
   `${advice}。请确认主机已开启多机同步、两机连接同一局域网，并核对主机地址。若 Windows 防火墙尚未允许本软件访问，请手动设置放行。`

@@ -1,20 +1,9 @@
+import { NO_SESSION } from '#shared/sync/no-session'
 import type { SyncStatus } from '#shared/sync/records'
 
 /** Before the desktop half has said anything. */
 export const SYNC_OFF: SyncStatus = {
-  project: null,
-  globalStopRevision: 0,
-  authenticated: false,
-  content: null,
-  contentRevision: 0,
-  role: 'off',
-  connected: false,
-  peers: [],
-  settingsRevision: 0,
-  addresses: [],
-  name: '',
-  error: '',
-  latencyMs: null,
+  ...NO_SESSION,
   discovery: { enabled: false, deviceId: '', deviceName: '', devices: [], error: '' },
   diagnostics: { state: 'idle', checkedAt: null, target: '', listening: null, checks: [], message: '' },
 }

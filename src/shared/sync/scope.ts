@@ -40,12 +40,6 @@ export function syncScope(project: Project | null | undefined): SyncScope | null
 
 export const isSyncable = (track: Track) => !!track.mediaId && !!track.src && track.status === 'ready'
 
-/** There is music, and all of it can be played. */
-export function syncReady({ tracks }: SyncScope): boolean {
-  const music = tracks.filter(isAudioTrack)
-  return music.length > 0 && music.every(isSyncable)
-}
-
 const identities = new WeakMap<SyncScope, string>()
 
 /** Changes with the cards themselves, also where others with the same music take their place. */

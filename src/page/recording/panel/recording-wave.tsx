@@ -11,7 +11,7 @@ interface Drawing {
 }
 
 /** A recording as bars around a line. */
-export function paintWave(canvas: HTMLCanvasElement, { levels, live }: Drawing): void {
+function paintWave(canvas: HTMLCanvasElement, { levels, live }: Drawing): void {
   const view = canvas.ownerDocument.defaultView!
   const { clientWidth: width, clientHeight: height } = canvas
   const scale = Math.min(2, view.devicePixelRatio || 1)

@@ -1,0 +1,20 @@
+import type { SyncStatus } from './records'
+
+/** What a session knows of itself; the rest is there without one, too. */
+export type SessionStatus = Omit<SyncStatus, 'discovery' | 'diagnostics'>
+
+export const NO_SESSION: SessionStatus = {
+  project: null,
+  globalStopRevision: 0,
+  authenticated: false,
+  content: null,
+  contentRevision: 0,
+  role: 'off',
+  connected: false,
+  peers: [],
+  settingsRevision: 0,
+  addresses: [],
+  name: '',
+  error: '',
+  latencyMs: null,
+}
