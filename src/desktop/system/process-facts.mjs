@@ -41,9 +41,11 @@ function isTaken(id) {
 async function fromProc(id) {
   const read = (name) => readFile(`/proc/${name}`, 'utf8')
   const [line, status, system] = await Promise.all([read(`${id}/cmdline`), read(`${id}/stat`), read('stat')])
-  if (line === '') return null
   // The name in front may hold blanks and brackets.
-  const ticks = Number(status.slice(status.lastIndexOf(')') + 2).split(' ')[19])
+  const facts = status.slice(status.lastIndexOf(')') + 2).split(' ')
+  // Its line is empty also while it becomes another program: only the state tells that it has ended.
+  if (facts[0] === 'Z' || facts[0] === 'X') return null
+  const ticks = Number(facts[19])
   const systemStart = Number(/^btime (\d+)/m.exec(system)[1]) * 1000
   return { line: line.replaceAll('\0', ' ').trim(), startedAt: systemStart + ticks * TICK_MS }
 }

@@ -124,7 +124,7 @@ test('a failed or cancelled preview leaves the one before; a good one takes its 
     '失效',
   )
   await operations['ombrixDesktop.cancelShowImport']!(window, second.previewToken)
-  expect(await scratchFolders()).toEqual([])
+  await vi.waitFor(async () => expect(await scratchFolders()).toEqual([]), 10_000)
 })
 
 test('what the library can’t hold any more is refused before its music is stored', async () => {
