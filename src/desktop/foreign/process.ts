@@ -2,6 +2,7 @@ import { type ChildProcess, fork } from 'node:child_process'
 import { constants, setPriority } from 'node:os'
 import { settledWithin } from '../jobs/settled-within'
 import type { Log } from '../storage/state-storage'
+import { OWN_GROUP } from '../system/own-group'
 import { t } from '../text/localization'
 import type { JobReport, JobRequest } from './messages'
 
@@ -22,7 +23,11 @@ export class ForeignProcess {
   #timer: NodeJS.Timeout | undefined
 
   constructor(worker: string) {
-    const child = fork(worker, [], { stdio: ['ignore', 'ignore', 'ignore', 'ipc'], execArgv: [] })
+    const child = fork(worker, [], {
+      stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+      execArgv: [],
+      ...OWN_GROUP,
+    })
     this.#child = child
     // It ends with the player, and keeps it from nothing.
     child.unref()

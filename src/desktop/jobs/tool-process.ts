@@ -1,5 +1,6 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
 import { constants, setPriority } from 'node:os'
+import { OWN_GROUP } from '../system/own-group'
 import { abortError, throwIfAborted } from './cancellation'
 import { deferred } from './deferred'
 import { type JobErrorCode, MediaError } from './errors'
@@ -57,6 +58,7 @@ export function startAudioProcess(options: ToolOptions): ToolJob {
       stdio: options.stdio ?? ['ignore', 'pipe', 'pipe'],
       windowsHide: true,
       shell: false,
+      ...OWN_GROUP,
     })
   } catch (error) {
     const message = options.startMessage ?? '音频处理组件无法启动，请重新安装软件'

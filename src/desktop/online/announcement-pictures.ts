@@ -1,8 +1,8 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, open, readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { Announcement, MessageBlock } from '#shared/online/records'
-import { isMissing } from '../storage/files'
+import { isMissing, renameFresh } from '../storage/files'
 import type { Requester } from './requester'
 
 const IMAGE_LIMIT = 2 * 1024 * 1024
@@ -83,7 +83,7 @@ export class AnnouncementPictures {
     const unfinished = `${file}.${randomUUID()}.tmp`
     try {
       await writeFile(unfinished, data, { mode: 0o600 })
-      await rename(unfinished, file)
+      await renameFresh(unfinished, file)
     } finally {
       await rm(unfinished, { force: true })
     }

@@ -1,7 +1,8 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { mkdir, open, rename, rm, stat, utimes } from 'node:fs/promises'
+import { mkdir, open, rm, stat, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { renameFresh } from '../storage/files'
 import type { StateStorage } from '../storage/state-storage'
 import type { FreeSpaceQuery } from '../system/disk-budget'
 import { t } from '../text/localization'
@@ -97,7 +98,7 @@ export async function moveProject(move: Move): Promise<void> {
     await validateStore(storage, stage)
     await mark(true)
     check()
-    await rename(stage, target)
+    await renameFresh(stage, target)
     await controls.journal.write({ version: 1, ...controls.own, id, source, target, files: moved })
     check()
     report('committing')

@@ -1,8 +1,8 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { open, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { open, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { errorCode, isMissing } from '../storage/files'
+import { errorCode, isMissing, renameFresh } from '../storage/files'
 import { HEADER_BYTES } from './capture/header'
 import { readCapture } from './capture/read-capture'
 import { summarizeCapture } from './capture/summary'
@@ -165,7 +165,7 @@ export class CaptureRun {
       if (size <= HEADER_BYTES) return
       const file = join(this.options.take.folder, DRAFT.safeBytes)
       await writeFile(`${file}.pending`, String(size), { mode: 0o600 })
-      await rename(`${file}.pending`, file)
+      await renameFresh(`${file}.pending`, file)
     }
     this.#checkpoint ??= checkpoint()
       .catch(() => {})
@@ -243,7 +243,7 @@ export class CaptureRun {
     try {
       if (this.#guarded) {
         await this.#checkpoint
-        await rename(this.#raw, take.file)
+        await renameFresh(this.#raw, take.file)
         await rm(join(take.folder, DRAFT.safeBytes), { force: true }).catch(() => {})
       }
       const file = await open(take.file, 'r+')

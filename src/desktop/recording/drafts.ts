@@ -1,6 +1,6 @@
-import { lstat, mkdir, open, readdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, open, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { errorCode, isMissing } from '../storage/files'
+import { errorCode, isMissing, renameFresh } from '../storage/files'
 import { type RecordingDescription, readDescription } from './capture/description'
 import { recoverEndpointTake } from './capture/endpoint-recovery'
 import { HEADER_BYTES } from './capture/header'
@@ -142,7 +142,7 @@ export async function describeDraft(take: RecordingTake): Promise<void> {
   const description: RecordingDescription = { seconds, rate, channels, peak, waveform, device, message }
   const pending = join(take.folder, DRAFT.pendingDescription)
   await writeFile(pending, JSON.stringify(description), { mode: 0o600 })
-  await rename(pending, join(take.folder, DRAFT.description))
+  await renameFresh(pending, join(take.folder, DRAFT.description))
 }
 
 /** Whether a file holds sound behind its header. */

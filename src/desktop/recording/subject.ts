@@ -7,6 +7,7 @@ import { inSession } from '../media/import/operations'
 import { createAudioImportReporter } from '../media/import/progress'
 import type { Subject } from '../subject'
 import { findOnPath } from '../system/find-program.mjs'
+import { OWN_GROUP } from '../system/own-group'
 import { commandOf, ownProgram, sideProgram } from '../system/side-programs'
 import { ask } from '../system/system-programs'
 import { RecordingCard } from './recording-card'
@@ -40,7 +41,7 @@ export function recordingSubject(context: DesktopContext): Subject {
       const mode = windowsMode(uid)
       const left = mode === 'exclude-process' ? String(process.pid) : '0'
       const command = commandOf(program, ['--record', path, uid, ...(mode ? [left] : [])])
-      return spawn(...command, { stdio: 'pipe', windowsHide: true })
+      return spawn(...command, { stdio: 'pipe', windowsHide: true, ...OWN_GROUP })
     },
     notify: (status) => emit('ombrixRecording.onStatus', status),
     deviceOptions: () => ({ windowsMode: windowsMode('') }),

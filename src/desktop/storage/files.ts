@@ -37,3 +37,7 @@ export function patientlyOn(platform: string, wait: (ms: number) => Promise<unkn
     return operation()
   }
 }
+
+/** Gives a file or folder that was just written its name. */
+export const renameFresh = (from: string, to: string): Promise<void> =>
+  patientlyOn(process.platform)(() => promises.rename(from, to))

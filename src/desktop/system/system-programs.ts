@@ -1,4 +1,5 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process'
+import { OWN_GROUP } from './own-group'
 
 interface Asking {
   /** 0 waits for as long as it takes. */
@@ -35,7 +36,7 @@ export function ask(
 
 /** A system program that works as long as its input stays open, so that it never outlives the player. */
 export function keepRunning(program: string, args: readonly string[]): ChildProcess {
-  const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'] })
+  const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'], ...OWN_GROUP })
   child.on('error', () => {})
   child.stdin?.on('error', () => {})
   child.unref()

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import type { DesktopContext } from '../context'
 import type { Subject } from '../subject'
+import { OWN_GROUP } from '../system/own-group'
 import { commandOf, sideProgram } from '../system/side-programs'
 import { NativeMtcBridge } from './mtc-bridge'
 
@@ -9,7 +10,7 @@ export function timecodeSubject(context: DesktopContext): Subject {
   const program = sideProgram(context, 'ombrix-mtc')
   const mtc = new NativeMtcBridge({
     platform: host.info.platform,
-    launch: () => spawn(...commandOf(program, []), { stdio: 'pipe', windowsHide: true }),
+    launch: () => spawn(...commandOf(program, []), { stdio: 'pipe', windowsHide: true, ...OWN_GROUP }),
     onError: (failure) => emit('ombrixProMtc.onError', failure),
   })
   host.power.on('suspend', () => {

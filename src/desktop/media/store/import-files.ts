@@ -1,9 +1,9 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { type FileHandle, open, readdir, rename, rm, stat } from 'node:fs/promises'
+import { type FileHandle, open, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { abortable, throwIfAborted } from '../../jobs/cancellation'
 import { audioError } from '../../jobs/errors'
-import { errorCode, patientlyOn } from '../../storage/files'
+import { errorCode, renameFresh } from '../../storage/files'
 import { requireDiskSpace } from '../../system/disk-budget'
 
 const CHUNK_BYTES = 1024 * 1024
@@ -23,8 +23,6 @@ export interface ReceivedFile {
   /** Removes it; without effect after `commit`. */
   discard: () => Promise<void>
 }
-
-const renameFresh = (from: string, to: string) => patientlyOn(process.platform)(() => rename(from, to))
 
 /** The next part is read while the last one is hashed and written. */
 async function readThrough(

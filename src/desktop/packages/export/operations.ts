@@ -8,6 +8,7 @@ import type { Operations } from '../../bridge/gate'
 import type { DesktopContext } from '../../context'
 import { queuedImportWork } from '../../jobs/queued-work'
 import { validMediaEntry } from '../../media/store/entries'
+import { OWN_GROUP } from '../../system/own-group'
 import { getLocale, t } from '../../text/localization'
 import { buildShowExport } from '../content/build'
 import { describeSettings } from '../content/selection'
@@ -114,6 +115,7 @@ export function exportOperations(context: Context, transfers: TransferTasks): Op
               fork(join(folders.build, 'desktop', 'export-worker.js'), [], {
                 stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
                 execArgv: [],
+                ...OWN_GROUP,
               }),
             onProgress: showPackageReporter({
               window,

@@ -1,8 +1,8 @@
-import { rename, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import type { ForeignFiles } from '../../foreign/foreign-files'
 import { isCanceled } from '../../jobs/cancellation'
 import { settledWithin } from '../../jobs/settled-within'
-import { nodeFiles, patientlyOn } from '../../storage/files'
+import { nodeFiles, renameFresh } from '../../storage/files'
 import { flushFolder } from '../../storage/replace-file'
 import { requireDiskSpace } from '../../system/disk-budget'
 import { checkTransfer } from '../transfers/cancellation'
@@ -49,4 +49,4 @@ export async function clearStaging({ staging, parent }: { staging: string; paren
 
 /** Puts a finished file in place of whatever has its name. */
 export const placeFile = ({ from, to }: { from: string; to: string }): Promise<void> =>
-  atExportLocation(() => patientlyOn(process.platform)(() => rename(from, to)))
+  atExportLocation(() => renameFresh(from, to))

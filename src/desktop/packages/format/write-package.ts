@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
-import { type FileHandle, open, rename, rm } from 'node:fs/promises'
+import { type FileHandle, open, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { PackageSummary } from '#shared/packages/records'
 import type { PortableShowSettings } from '#shared/packages/settings'
 import type { Project } from '#shared/show/records'
-import { nodeFiles } from '../../storage/files'
+import { nodeFiles, renameFresh } from '../../storage/files'
 import { flushFolder } from '../../storage/replace-file'
 import { t } from '../../text/localization'
 import { countAllMusic } from '../show-summary'
@@ -57,7 +57,7 @@ export async function exportShowPackage(
       return file.stat()
     })
     await file.close()
-    await atExportLocation(() => rename(temporary, target))
+    await atExportLocation(() => renameFresh(temporary, target))
     // Who reads "exported" may pull the disk out, and would have a file without its name.
     await flushFolder(nodeFiles, dirname(target))
     return { bytes, projectCount: projects.length, trackCount: countAllMusic(projects) }

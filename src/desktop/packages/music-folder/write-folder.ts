@@ -1,7 +1,7 @@
-import { rename, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ForeignFiles } from '../../foreign/foreign-files'
-import { isMissing, patientlyOn } from '../../storage/files'
+import { isMissing, renameFresh } from '../../storage/files'
 import { atExportLocation } from '../format/export-location'
 import { inStagingFolder } from '../format/staging'
 import type { ReportStep } from '../format/step-progress'
@@ -79,7 +79,7 @@ interface Placing {
 export const placeMusicFolder = ({ folder, parent, folderName }: Placing): Promise<void> =>
   atExportLocation(async () => {
     const target = await freePlace(parent, folderName)
-    await patientlyOn(process.platform)(() => rename(folder, target))
+    await renameFresh(folder, target)
   })
 
 /** A name that nothing in the folder has: what is there already is never written into. */

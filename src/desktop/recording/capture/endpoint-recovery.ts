@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { lstat, open, readFile, rename, rm } from 'node:fs/promises'
+import { lstat, open, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { renameFresh } from '../../storage/files'
 import { brokenCapture, bytesOf, readFully, sampleBlocks, writeFully } from './blocks'
 import { framesIn, HEADER_BYTES, readHeader, recordingHeader } from './header'
 
@@ -35,7 +36,7 @@ export async function recoverEndpointTake(
     } finally {
       await whole.close()
     }
-    await rename(scratch, join(draftFolder, 'take.wav'))
+    await renameFresh(scratch, join(draftFolder, 'take.wav'))
   } finally {
     await raw.close().catch(() => {})
     await rm(scratch, { force: true }).catch(() => {})

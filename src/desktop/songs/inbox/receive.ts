@@ -1,11 +1,11 @@
 import { createWriteStream } from 'node:fs'
-import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, rm, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { addAbortSignal, type Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { VIDEO_SOUND, validName } from '#shared/songs/names'
 import type { WorkFile } from '../../jobs/work-folders'
-import { errorCode } from '../../storage/files'
+import { errorCode, renameFresh } from '../../storage/files'
 import { isDiskFull } from '../../storage/write-failure'
 import { problem } from '../problem'
 import { transferPacer } from '../transfer-pacer'
@@ -60,7 +60,7 @@ export async function receiveSong(song: Incoming, options: ReceiveOptions): Prom
   const size = song.isVideo ? await receiveVideo(song, partial, options) : options.size
   if (!song.isVideo) await writeBody(partial, options)
   signal.throwIfAborted()
-  await rename(partial, join(folder, song.storedName))
+  await renameFresh(partial, join(folder, song.storedName))
   return size
 }
 
@@ -91,7 +91,7 @@ async function receiveVideo({ name }: Incoming, partial: string, options: Receiv
     const { size } = await stat(sound.path)
     if (size === 0) throw problem(422, '此视频的音轨为空，无法导入')
     if (size > slot.inboxBytes) throw problem(413, '提取出的音频超过收件箱可用空间或单文件上限')
-    await rename(sound.path, partial)
+    await renameFresh(sound.path, partial)
     return size
   } finally {
     await sound.cleanup()

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { type FileHandle, lstat, mkdir, open, rename, rm, stat } from 'node:fs/promises'
+import { type FileHandle, lstat, mkdir, open, rm, stat } from 'node:fs/promises'
 import { basename, extname, join, posix, win32 } from 'node:path'
 import { AUDIO_TYPES } from '#shared/media/formats'
 import type { ImportedMedia } from '#shared/media/records'
@@ -10,6 +10,7 @@ import { importedMedia } from '../../media/store/entries'
 import type { MediaStore } from '../../media/store/media-store'
 import type { MediaEntry } from '../../media/store/records'
 import { isWhole } from '../../media/store/take-in'
+import { renameFresh } from '../../storage/files'
 import { SerialQueue } from '../../storage/serial-queue'
 import { type FreeSpaceQuery, requireDiskSpace } from '../../system/disk-budget'
 
@@ -94,9 +95,9 @@ export class SyncContentMedia {
   async receive(descriptor: SyncMediaDescriptor, signal: AbortSignal): Promise<SyncMediaReceiver> {
     if (!isUsable(descriptor)) throw unusable()
     const { id, size } = descriptor
-    const release = this.pin([id])
     const path = join(await this.#scratchFolder(), `${id}-${randomUUID()}.part`)
     const file = await open(path, 'wx', 0o600)
+    const release = this.pin([id])
     const writes = new SerialQueue()
     const hash = createHash('sha256')
     let written = 0
@@ -156,7 +157,7 @@ export class SyncContentMedia {
     if (!isTaken || !(await isWhole(this.#store, entry, {}))) {
       // A damaged file keeps its name: it may be playing.
       if (isTaken) entry.storedName = `${id}.sync-${randomUUID()}${extension}`
-      await rename(path, this.#store.pathOf(entry))
+      await renameFresh(path, this.#store.pathOf(entry))
     }
     await this.#store.commit(new Map([[id, entry]]))
     return entry

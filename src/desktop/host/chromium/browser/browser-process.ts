@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
+import { OWN_GROUP } from '../../../system/own-group'
 
 export interface BrowserProcess {
   readonly input: Readable
@@ -21,7 +22,7 @@ export function startBrowserProcess(
   const child = spawn(executable, flags, {
     env: { ...process.env, ...textEncoding(process.env), ...environment },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    detached: process.platform !== 'win32',
+    ...OWN_GROUP,
   })
   let words = ''
   child.stderr!.setEncoding('utf8').on('data', (text: string) => {

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { OWN_GROUP } from '../../../system/own-group'
 import { keepRunning, runPowerShell } from '../../../system/system-programs'
 import { Emitter } from '../../events'
 import type { HostPower, PowerBlocker } from '../../host'
@@ -82,6 +83,7 @@ export class Power implements HostPower {
     const path = ['--object-path', '/org/freedesktop/login1']
     const watcher = spawn('gdbus', ['monitor', '--system', '--dest', 'org.freedesktop.login1', ...path], {
       stdio: ['ignore', 'pipe', 'ignore'],
+      ...OWN_GROUP,
     })
     watcher.on('error', () => {})
     watcher.stdout.setEncoding('utf8').on('data', (text: string) => {
