@@ -42,10 +42,23 @@ interface DragOptions {
 const FIRST_PLACE = { right: 18, top: 68 }
 const SMALLEST_PAGE = 64
 
+/** How much larger than designed the window is drawn. */
+export const windowScale = () => Number(document.documentElement.style.getPropertyValue('--scale')) || 1
+
 const WHOLLY_INSIDE: PanelBounds = {
   first: ({ width }, page) => ({ x: page.width - width - FIRST_PLACE.right, y: FIRST_PLACE.top }),
   dragged: clampToWindow,
   settled: clampToWindow,
+}
+
+/** At first below the clock and the library's buttons, as long as the window leaves it enough height there. */
+export const BELOW_CLOCK: PanelBounds = {
+  ...WHOLLY_INSIDE,
+  first(size, page) {
+    const scale = windowScale()
+    const y = Math.max(FIRST_PLACE.top, Math.min(336 * scale, page.height - 480 * scale))
+    return { ...WHOLLY_INSIDE.first(size, page), y }
+  },
 }
 
 type Kept<T> = RefObject<T | null>

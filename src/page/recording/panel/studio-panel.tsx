@@ -7,7 +7,7 @@ import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
+import { BELOW_CLOCK, type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
 import { useWindowVisible } from '../../windows/window-visibility'
 import { isLocked, LOCKED } from '../add-card'
 import { isReady, isWorking, type Studio } from '../studio'
@@ -32,7 +32,7 @@ function Panel({ studio }: { studio: Studio }) {
   const { recording } = usePlayer()
   const collapsed = useObservable(recording.view) === 'collapsed'
   const panel = useRef<HTMLElement>(null)
-  const handle = useFloatingPanelDrag(panel, place)
+  const handle = useFloatingPanelDrag(panel, place, { bounds: BELOW_CLOCK })
   const visible = useWindowVisible()
   const busy = useObservable(studio.state, ({ performing, take }) => performing || take?.state === 'stopping')
 

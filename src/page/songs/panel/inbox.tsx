@@ -84,7 +84,7 @@ function Destination({ selected, action }: { selected: readonly string[]; action
   const shows = projects.map(({ id, name }) => ({ value: id, label: defaultName(name) }))
   const rooms = categories.map(({ id, name }) => ({ value: id, label: defaultName(name) }))
   return (
-    <>
+    <div className="song-add">
       <div className="song-destination">
         <ListChoice
           title="演出"
@@ -122,6 +122,6 @@ function Destination({ selected, action }: { selected: readonly string[]; action
         </Button>
       </div>
       {locked && !busy && <p className="soft">{t('演出锁定、跟随或导入期间，来歌会保留在收件箱。')}</p>}
-    </>
+    </div>
   )
 }

@@ -3,7 +3,6 @@ import type { SongMode } from '#shared/songs/records'
 import { StatusDot } from '../../controls/badge'
 import { Button } from '../../controls/button'
 import { Icon } from '../../controls/icon'
-import { clampToWindow } from '../../controls/surfaces/clamp-to-window'
 import { isOpenNativeSelect } from '../../keyboard/playback-surface'
 import { useLinkChoice } from '../../lan/link'
 import { MARK, marked } from '../../marks'
@@ -11,7 +10,7 @@ import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { type PanelBounds, type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
+import { BELOW_CLOCK, type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
 import { Inbox } from './inbox'
 import { Invitation } from './invitation'
 import { SessionActions } from './session-actions'
@@ -21,17 +20,6 @@ import './song-panel.css'
 
 /** Where it was last seen; it opens there again. */
 const place: { current: Position | null } = { current: null }
-
-/** At first below the clock and the library's buttons, as long as the window leaves it enough height there. */
-const BOUNDS: PanelBounds = {
-  first({ width }, page) {
-    const scale = Number(document.documentElement.style.getPropertyValue('--scale')) || 1
-    const y = Math.max(68, Math.min(336 * scale, page.height - 480 * scale))
-    return { x: page.width - width - 18, y }
-  },
-  dragged: clampToWindow,
-  settled: clampToWindow,
-}
 
 export const TITLES: Record<SongMode, string> = { receive: '扫码收歌', share: '扫码取歌' }
 
@@ -56,7 +44,7 @@ function Panel({ mode }: { mode: SongMode }) {
   const choice = useLinkChoice(session?.urls ?? [])
   const action = useOneAction()
   const panel = useRef<HTMLElement>(null)
-  const handle = useFloatingPanelDrag(panel, place, { bounds: BOUNDS })
+  const handle = useFloatingPanelDrag(panel, place, { bounds: BELOW_CLOCK })
   const failure = action.failure || opening.error
 
   function press(event: KeyboardEvent) {

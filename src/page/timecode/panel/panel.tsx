@@ -2,13 +2,17 @@ import { useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { WINDOW_KINDS, WINDOW_TITLE_END } from '#shared/windows/kinds'
 import { Button } from '../../controls/button'
-import type { Box, Extent } from '../../controls/surfaces/clamp-to-window'
-import { clampToWindow } from '../../controls/surfaces/clamp-to-window'
+import { type Box, clampToWindow, type Extent, WINDOW_MARGIN } from '../../controls/surfaces/clamp-to-window'
 import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { type PanelBounds, type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
+import {
+  type PanelBounds,
+  type Position,
+  useFloatingPanelDrag,
+  windowScale,
+} from '../../windows/use-floating-panel-drag'
 import { useProWindow } from '../../windows/use-pro-window'
 import { ltcInputs, ltcOutputs } from '../output/devices'
 import { ProTimecodePanelView } from './panel-view'
@@ -19,14 +23,14 @@ const WINDOW = { width: 360, height: 190 }
 /** Over the empty foot of the sidebar, above the function menu and the footer. */
 const FIRST_PLACE = { left: 8, bottom: 100 }
 
-const inWindow = (box: Box, page: Extent) => clampToWindow(box, page)
+const footHeight = () => FIRST_PLACE.bottom * windowScale()
+/** A longer status makes it grow upwards, not over what lies below. */
+const aboveFoot = (box: Box, page: Extent) =>
+  clampToWindow(box, { ...page, height: page.height - footHeight() + WINDOW_MARGIN })
 const BOUNDS: PanelBounds = {
-  first: ({ height }, page) => {
-    const scale = Number(document.documentElement.style.getPropertyValue('--scale')) || 1
-    return { x: FIRST_PLACE.left, y: page.height - height - FIRST_PLACE.bottom * scale }
-  },
-  dragged: inWindow,
-  settled: inWindow,
+  first: ({ height }, page) => ({ x: FIRST_PLACE.left, y: page.height - height - footHeight() }),
+  dragged: aboveFoot,
+  settled: aboveFoot,
 }
 
 /** Appears while timecode runs. Closing or moving it changes nothing but what is seen. */

@@ -24,6 +24,7 @@ import {
   type PanelBounds,
   type Position,
   useFloatingPanelDrag,
+  windowScale,
 } from '../../../windows/use-floating-panel-drag'
 import { useProWindow } from '../../../windows/use-pro-window'
 import { effectWindowBounds } from './bounds'
@@ -71,7 +72,7 @@ export function ProFloatingWindow(props: FloatingWindowProps) {
   }, [asked])
 
   function detach(at?: Position): void {
-    const scale = Number(document.documentElement.style.getPropertyValue('--scale')) || 1
+    const scale = windowScale()
     const [wide, high] = [width * scale, (height + TITLE_BAR) * scale]
     void open('fx', title + WINDOW_TITLE_END, wide, high, onClose, at)
   }
