@@ -239,6 +239,20 @@ it('gives the next key to the show, whatever had the focus', () => {
   expect(document.activeElement).toBe(document.body)
 })
 
+it('steers nothing while somebody types on in a field that is gone', () => {
+  const loseField = () => {
+    document.body.innerHTML = '<input id="here">'
+    press('a')
+    document.body.innerHTML = ''
+  }
+  loseField()
+  expect([press(' '), press('Escape')]).toEqual(['', ''])
+  expect(press(' ')).toBe('onSpace')
+  loseField()
+  document.dispatchEvent(new Event('pointerdown'))
+  expect(press(' ')).toBe('onSpace')
+})
+
 describe('the stop key in a text field', () => {
   beforeEach(() => {
     vi.useFakeTimers()

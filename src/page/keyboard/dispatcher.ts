@@ -243,6 +243,35 @@ function createFieldExit({ page, commands, platform, shortcuts }: KeyboardHost) 
   }
 }
 
+/** So long without a key, and nobody is typing any more. */
+const TYPING_PAUSE_MS = 2000
+/** They end typing by themselves, as they would have in the field. */
+const ENDS_TYPING = new Set(['Enter', 'Escape', 'Tab'])
+
+/**
+ * A text field can go away under the operator's hands, as when a phone selects another card. What he types on steers
+ * nothing.
+ */
+function createTypingWatch() {
+  let field: Element | null = null
+  let typedAt = 0
+  return {
+    /** The operator has turned to something else. */
+    end(): void {
+      field = null
+    },
+    /** Whether the key was meant for a field that is gone. */
+    misses({ event, typing, target }: KeyPressFacts): boolean {
+      const isPaused = event.timeStamp - typedAt > TYPING_PAUSE_MS
+      const isLost = !typing && !isPaused && field?.isConnected === false
+      typedAt = event.timeStamp
+      if (typing) field = target
+      if ((!typing && !isLost) || ENDS_TYPING.has(event.key)) field = null
+      return isLost
+    },
+  }
+}
+
 /**
  * Sees every key of the window first, for as long as the page lives: installed anew it would stand behind
  * the listeners of an open popover, find that closed, and stop the music with the same Escape.
@@ -250,9 +279,15 @@ function createFieldExit({ page, commands, platform, shortcuts }: KeyboardHost) 
 export function installKeyboard(host: KeyboardHost): Stop {
   const { finish, leaveField } = createFieldExit(host)
   const context: Context = { ...host, leaveField }
+  const watch = createTypingWatch()
   const onKeyDown = (event: KeyboardEvent) => {
     // In a busy window the next key can come before the timer: it no longer belongs to the field.
     const press = new KeyPressFacts(event, host.page, host.shortcuts(), finish())
+    if (watch.misses(press)) {
+      event.preventDefault()
+      event.stopPropagation()
+      return
+    }
     let decision: Decision
     for (const rule of RULES) {
       decision = rule(press, context)
@@ -267,5 +302,9 @@ export function installKeyboard(host: KeyboardHost): Stop {
   }
   const view = host.page.defaultView!
   view.addEventListener('keydown', onKeyDown, true)
-  return () => view.removeEventListener('keydown', onKeyDown, true)
+  view.addEventListener('pointerdown', watch.end, true)
+  return () => {
+    view.removeEventListener('keydown', onKeyDown, true)
+    view.removeEventListener('pointerdown', watch.end, true)
+  }
 }
