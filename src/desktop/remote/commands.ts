@@ -8,7 +8,7 @@ export const EXPIRED = '遥控指令已过期，请确认状态后重新操作'
 export const NOT_READY = '电脑播放器未就绪，控制未执行'
 export const MAX_REASON = 256
 
-const LAN_PATIENCE_MS = 2500
+export const LAN_PATIENCE_MS = 2500
 const REMEMBERED_MS = 60_000
 const ROOM = { control: 1024, monitor: 128 } as const
 

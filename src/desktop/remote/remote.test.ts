@@ -35,11 +35,13 @@ test('a phone loads its page, sees the show, and what it holds is left out', asy
     lyrics: null,
     lyricsRevision: '',
   })
-  const { textCuesRevision } = first.body
-  const next = await ask(`/api/state?transport=1&textRevision=${textCuesRevision}`)
-  expect(next.body).toMatchObject({ partial: true, textCuesRevision, projectId: 'show' })
-  for (const left of ['tracks', 'categories', 'projects', 'textCues'])
-    expect(next.body).not.toHaveProperty(left)
+  const { textCuesRevision, libraryRevision } = first.body
+  for (const lists of ['transport=1', `libraryRevision=${libraryRevision}`]) {
+    const next = await ask(`/api/state?${lists}&textRevision=${textCuesRevision}`)
+    expect(next.body).toMatchObject({ partial: true, textCuesRevision, projectId: 'show' })
+    for (const left of ['tracks', 'categories', 'projects', 'textCues'])
+      expect(next.body).not.toHaveProperty(left)
+  }
   expect(remote.status().lanClientConnected).toBe(false)
 })
 
@@ -77,6 +79,12 @@ test.each<[status: number, error: string, path: string, request: PhoneRequest & 
   [413, '指令过长', '/api/action', { body: Buffer.alloc(300_000) }],
   [400, '控制指令无效', '/api/action', { body: {} }],
   [400, '曲目已不存在，请刷新列表', '/api/action', { body: command({ type: 'select', trackId: 'gone' }) }],
+  [
+    409,
+    '遥控指令已过期，请确认状态后重新操作',
+    '/api/action',
+    { body: command({ type: 'next', issuedAt: Date.now() - 2600 }) },
+  ],
   [
     403,
     '监控链接仅允许通知与台助确认，不能控制播放',

@@ -1,6 +1,6 @@
 import type { LyricsDocument } from '#shared/lyrics/records'
 import type { MonitorReply, PhoneMonitorSnapshot, RemoteState, StateReply } from '#shared/remote/records'
-import { lyricsRevision, stageAssistantRevision, textCueRevisions } from './revisions'
+import { libraryRevision, lyricsRevision, stageAssistantRevision, textCueRevisions } from './revisions'
 
 /** The revisions that a phone holds, by the names of its query. */
 type Held = (name: string) => string | null
@@ -41,9 +41,11 @@ export function stateReply(
   facts: Pick<StateReply, 'available' | 'receivedAt' | 'stateAgeMs'>,
 ): string {
   const { textCuesRevision } = textCueRevisions(state)
-  const isPartial = held('transport') === '1'
+  const lists = libraryRevision(state)
+  const isPartial = held('transport') === '1' || held('libraryRevision') === lists
   const own: Own = {
     textCuesRevision,
+    libraryRevision: lists,
     ...(held('textRevision') !== textCuesRevision && { textCues: state.textCues }),
     ...lyricsFields(state.playingTrackId, state, held),
     ...facts,

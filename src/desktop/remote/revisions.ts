@@ -37,6 +37,15 @@ export function textCueRevisions({
   return revisions
 }
 
+const ofLists = new WeakMap<RemoteState['tracks'], string>()
+
+/** Names all three lists, which always come together. */
+export function libraryRevision({ projectId, tracks, categories, projects }: RemoteState): string {
+  const revision = ofLists.get(tracks) ?? shortHash([projectId, tracks, categories, projects])
+  ofLists.set(tracks, revision)
+  return revision
+}
+
 const ofDocuments = new WeakMap<LyricsDocument, string>()
 
 /** Empty when there are none. */

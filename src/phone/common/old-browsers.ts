@@ -11,7 +11,11 @@ const missing: readonly [object, string, (this: never, ...values: never[]) => un
       return this[whole < 0 ? this.length + whole : whole]
     },
   ],
-  [Object, 'hasOwn', (value: object, key: PropertyKey) => Object.hasOwn(value, key)],
+  [
+    Object,
+    'hasOwn',
+    (value: object, key: PropertyKey) => Object.getOwnPropertyDescriptor(value, key) !== undefined,
+  ],
 ]
 
 for (const [owner, name, value] of missing) {

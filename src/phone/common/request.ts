@@ -43,6 +43,9 @@ export async function request<Reply>(
     if (response.ok) return (await response.json()) as Reply
     const refused = (await response.json().catch(() => null)) as Partial<RefusedReply> | null
     throw new RefusedRequest(refused?.error || '连接失败', response.status)
+  } catch (error) {
+    // A browser has words of its own for a network that is gone.
+    throw error instanceof RefusedRequest ? error : new Error('连接失败')
   } finally {
     clearTimeout(timer)
     signal?.removeEventListener('abort', end)

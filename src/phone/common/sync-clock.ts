@@ -33,6 +33,10 @@ export class SyncClock {
     return true
   }
 
+  get isSet(): boolean {
+    return this.#samples.length > 0
+  }
+
   /** A time of the page on the other clock. */
   now(pageTime: number): number {
     return pageTime + this.#offset

@@ -17,6 +17,10 @@ export interface Commands {
   send(command: Command): Promise<boolean>
 }
 
+/** After these another card stands on the page. */
+const CHOOSING = new Set<RemoteAction['type']>(['select', 'play', 'next', 'previous', 'project'])
+const STEPS = new Set<RemoteAction['type']>(['next', 'previous'])
+
 export const failed = (error: unknown) => ({
   text: '{0}。请确认电脑状态后再操作。',
   failure: (error as Error).message,
@@ -26,17 +30,20 @@ export const failed = (error: unknown) => ({
 export function createCommands(page: RemotePage, computer: Computer, polls: Polls): Commands {
   return {
     async send(command) {
-      if (!isFree(page.view)) return false
+      // A second tap of a shaking finger would skip a card.
+      if (!isFree(page.view) || (page.view.settling && STEPS.has(command.type))) return false
       const projectId = page.view.state?.projectId ?? ''
-      page.set({ sending: true })
+      const chooses = CHOOSING.has(command.type)
+      page.set({ sending: true, ...(chooses && { settling: true }) })
       try {
         await computer.act({ projectId, ...command, id: actionId() } as RemoteAction)
         page.set({ sending: false, message: { text: '电脑已接收控制指令' } })
       } catch (error) {
-        page.set({ sending: false, message: failed(error) })
+        page.set({ sending: false, ...(chooses && { settling: false }), message: failed(error) })
         return false
       }
       await polls.refreshWhole()
+      if (chooses) page.set({ settling: false })
       return true
     },
   }

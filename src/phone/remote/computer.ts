@@ -5,6 +5,7 @@ import { request } from '../common/request'
 
 const LIMIT_MS = 7000
 const OLDEST_STATE_MS = 300_000
+const EXPIRED = '遥控指令已过期，请确认状态后重新操作'
 
 export interface StateQuestion {
   /** Somebody steers or reads along: the computer tells its state more often. */
@@ -14,6 +15,7 @@ export interface StateQuestion {
   /** What the phone holds already. */
   readonly textRevision: string | undefined
   readonly lyricsRevision: string | undefined
+  readonly libraryRevision: string | undefined
 }
 
 /** The computer behind the link, and its clock. */
@@ -28,6 +30,7 @@ export class Computer {
     const query = new URLSearchParams({
       ...(question.isQuick && { mode: 'volume' }),
       ...(question.transportOnly && { transport: '1' }),
+      ...(question.libraryRevision && { libraryRevision: question.libraryRevision }),
       ...(question.textRevision && { textRevision: question.textRevision }),
       ...(question.lyricsRevision && { lyricsRevision: question.lyricsRevision }),
     })
@@ -39,8 +42,17 @@ export class Computer {
   }
 
   /** Carries a command out, or fails with the computer's words. */
-  act(action: RemoteAction): Promise<ActionReply> {
-    return request('./api/action', this.token, { body: action, limitMs: LIMIT_MS })
+  async act(action: RemoteAction): Promise<ActionReply> {
+    // By its clock, so that it can refuse what the network has held back.
+    const issuedAt = this.#clock.isSet ? this.#clock.now(performance.now()) : undefined
+    const body = { ...action, issuedAt }
+    try {
+      return await request('./api/action', this.token, { body, limitMs: LIMIT_MS })
+    } catch (error) {
+      // Its clock may have been set meanwhile: then it would refuse the next command as well.
+      if ((error as Error).message === EXPIRED) this.#clock.reset()
+      throw error
+    }
   }
 
   /** How old the state of the newest reply is by now, in milliseconds. */

@@ -14,6 +14,8 @@ export interface RemoteView {
   readonly connection: Connection
   /** A command or a text edit awaits its answer; all others wait for it. */
   readonly sending: boolean
+  /** Another card was selected or fired, and the page doesn't show it yet: what names no card waits for that. */
+  readonly settling: boolean
   readonly message: Message
   /** Empty follows the computer. */
   readonly chosenLanguage: Language | ''
@@ -47,6 +49,7 @@ export function createPage(): RemotePage {
     state: null,
     connection: 'connecting',
     sending: false,
+    settling: false,
     message: { text: '仅控制电脑播放，手机不输出音频。' },
     chosenLanguage: readLanguage(),
     mode: readMode(),
@@ -71,5 +74,12 @@ export function createPage(): RemotePage {
 }
 
 export const isConnected = ({ connection }: RemoteView): boolean => connection === 'connected'
+/** What was told before the connection broke says nothing of now. */
+export const playsNow = (view: RemoteView): boolean => isConnected(view) && view.state?.isPlaying === true
+/** The label of what plays, as a source text; `otherwise` while nothing does. */
+export const playingLabel = (view: RemoteView, otherwise: string): string => {
+  if (!view.state?.isPlaying) return otherwise
+  return playsNow(view) ? '当前在播' : '断线前在播'
+}
 /** A command would be sent now. */
 export const isFree = (view: RemoteView): boolean => isConnected(view) && !view.sending && !view.writing

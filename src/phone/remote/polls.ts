@@ -43,6 +43,7 @@ export function createPolls(page: RemotePage, computer: Computer): Polls {
           transportOnly: isQuick && view.state !== null && performance.now() - wholeAt < WHOLE_EVERY_MS,
           textRevision: view.state?.textCuesRevision,
           lyricsRevision: view.state?.lyricsRevision,
+          libraryRevision: view.state?.libraryRevision,
         }),
       )
     } catch (error) {

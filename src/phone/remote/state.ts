@@ -23,6 +23,8 @@ export function mergeReply(previous: HeldState | null, { partial: _, ...reply }:
     previous,
     {
       ...reply,
+      // It names the lists that are held, not those that were left out.
+      libraryRevision: reply.tracks ? reply.libraryRevision : (before?.libraryRevision ?? ''),
       tracks: reply.tracks ?? before?.tracks ?? [],
       categories: reply.categories ?? before?.categories ?? [],
       projects: reply.projects ?? previous?.projects ?? [],

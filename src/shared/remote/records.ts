@@ -225,6 +225,8 @@ export type StateReply = RemoteMoment &
     readonly textCuesRevision: string
     readonly textCues?: readonly PhoneTextCue[]
     readonly partial?: true
+    /** Names the lists; an answer leaves them out for a phone that holds them. */
+    readonly libraryRevision: string
     readonly lyricsRevision: string
     /** The player has told its state within the last seconds; commands work only then. */
     readonly available: boolean

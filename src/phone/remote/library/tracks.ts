@@ -2,7 +2,7 @@ import type { RemoteTrack } from '#shared/remote/records'
 import { fillOptions, find, setAttribute, setFlag, setText } from '../../common/dom'
 import type { Commands } from '../commands'
 import { enable } from '../controls'
-import { isFree, type RemotePage } from '../page'
+import { isFree, playsNow, type RemotePage } from '../page'
 import { type HeldState, showKey } from '../state'
 import { clock } from '../transport/transport'
 import { type CategoryFilter, categoryChoices, listTracks } from './listing'
@@ -120,7 +120,8 @@ export function createTracks(page: RemotePage, commands: Commands): void {
   }
 
   function drawMarks(state: HeldState): void {
-    const { selectedTrackId, playingTrackId, isPlaying, tracks } = state
+    const { selectedTrackId, playingTrackId, tracks } = state
+    const isPlaying = playsNow(page.view)
     const played = tracks.filter(({ hasPlayed }) => hasPlayed).map(({ id }) => id)
     const key = JSON.stringify([selectedTrackId, isPlaying && playingTrackId, played, page.language])
     if (key === markedKey) return
@@ -133,7 +134,7 @@ export function createTracks(page: RemotePage, commands: Commands): void {
 
   function mark(button: HTMLButtonElement, track: RemoteTrack, state: HeldState): void {
     const isSelected = track.id === state.selectedTrackId
-    const isPlaying = state.isPlaying && track.id === state.playingTrackId
+    const isPlaying = playsNow(page.view) && track.id === state.playingTrackId
     const isPlayed = track.hasPlayed && !isPlaying
     setAttribute(button, 'aria-pressed', isSelected)
     setFlag(button, 'playing', isPlaying)

@@ -1,7 +1,8 @@
 import type { NavigationTarget } from '#shared/remote/records'
 import { find, setAttribute, setFlag, setText } from '../../common/dom'
 import type { Commands } from '../commands'
-import { isConnected, isFree, type RemotePage } from '../page'
+import { failureText } from '../language'
+import { isConnected, isFree, playingLabel, type RemotePage } from '../page'
 import { bindGesture } from '../transport/gesture'
 import { pressFeedback } from '../transport/press-feedback'
 import { clock, trackName } from '../transport/transport'
@@ -64,7 +65,8 @@ export function createConsole(page: RemotePage, commands: Commands): void {
   bindGesture(pad, gesture)
 
   const isShown = () => page.view.mode === 'prompt' && page.view.consoleOpen
-  const isReady = () => isShown() && isFree(page.view) && (page.view.state?.tracks.length ?? 0) > 0
+  const isReady = () =>
+    isShown() && isFree(page.view) && !page.view.settling && (page.view.state?.tracks.length ?? 0) > 0
 
   pad.addEventListener('keydown', (event) => {
     const direction = { ArrowUp: 'next' as const, ArrowDown: 'previous' as const }[event.key]
@@ -82,8 +84,16 @@ export function createConsole(page: RemotePage, commands: Commands): void {
     const { text, isName, ...rest } = describeTarget(direction, page.view.state?.navigation?.[direction])
     return { ...rest, text: isName ? text : page.t(text) }
   }
-  const paintStatus = () =>
-    setText(status, shownDirection ? targetOf(shownDirection).text : page.t('滑动切歌'))
+  /** Why nothing was played: the line that tells it elsewhere is out of sight here. */
+  const refusal = () => {
+    const { failure = '', isError } = page.view.message
+    return isError ? failureText(page.t, failure) : ''
+  }
+  const paintStatus = () => {
+    const refused = shownDirection ? '' : refusal()
+    setFlag(status, 'error', refused !== '')
+    setText(status, shownDirection ? targetOf(shownDirection).text : refused || page.t('滑动切歌'))
+  }
 
   page.draw(() => {
     const { t, view } = page
@@ -97,7 +107,7 @@ export function createConsole(page: RemotePage, commands: Commands): void {
 
     const isCurrent = state !== null && (state.playingTrackId !== '' || state.isPlaying)
     const playing = state && isCurrent ? trackName(state, state.playingTrackId) || state.playingName : ''
-    setText(label!, t(state?.isPlaying ? '当前在播' : isCurrent ? '已暂停' : '等待播放'))
+    setText(label!, t(playingLabel(view, isCurrent ? '已暂停' : '等待播放')))
     setText(title!, playing || t('等待播放'))
     setAttribute(title!, 'title', playing)
     setText(time!, clock(state?.position ?? 0, state?.rate ?? 1))

@@ -3,7 +3,7 @@ import { formatTime } from '#shared/text/time'
 import { find, setText } from '../../common/dom'
 import type { Command, Commands } from '../commands'
 import { enable } from '../controls'
-import type { RemotePage } from '../page'
+import { playingLabel, type RemotePage } from '../page'
 import type { HeldState } from '../state'
 
 /** Minutes and seconds as the listener counts them. */
@@ -20,7 +20,12 @@ export function createTransport(page: RemotePage, commands: Commands): void {
 
   for (const button of buttons) {
     const type = button.dataset.command as 'play' | 'pause' | 'stop' | 'stopEsc' | 'next' | 'previous'
-    button.addEventListener('click', () => void commands.send({ type } satisfies Command))
+    button.addEventListener('click', () => {
+      const { state } = page.view
+      // The card that stands here: somebody else may have selected another one meanwhile.
+      const shown = type === 'play' && state?.tracks.find(({ id }) => id === state.selectedTrackId)
+      void commands.send({ type, ...(shown && { trackId: shown.id }) } as Command)
+    })
   }
 
   page.draw(() => {
@@ -30,7 +35,7 @@ export function createTransport(page: RemotePage, commands: Commands): void {
     const isCurrent = state !== null && state.playingTrackId !== ''
     for (const button of buttons) {
       const stops = ['pause', 'stop', 'stopEsc'].includes(button.dataset.command!)
-      enable(button, page, hasTracks || (stops && isCurrent))
+      enable(button, page, stops ? hasTracks || isCurrent : hasTracks && !page.view.settling)
     }
     if (!state) {
       setText(label, t('已选曲目'))
@@ -39,7 +44,7 @@ export function createTransport(page: RemotePage, commands: Commands): void {
       return
     }
     const chosen = trackName(state, state.selectedTrackId)
-    setText(label, t(state.isPlaying ? '当前在播' : isCurrent ? '当前曲目 · 已暂停' : '已选曲目'))
+    setText(label, t(playingLabel(page.view, isCurrent ? '当前曲目 · 已暂停' : '已选曲目')))
     setText(title, trackName(state, state.playingTrackId) || state.playingName || chosen || t('等待选曲'))
     setText(selected, chosen ? t('已选：{0}', chosen) : t('请点选上方曲目'))
   })
