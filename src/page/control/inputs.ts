@@ -26,15 +26,20 @@ export interface MidiInputs {
 /** A port of the system itself, which Linux lists first: no device belongs to it. */
 const isThrough = ({ name }: MidiPort) => /^midi through/i.test(name)
 
-/** What `wanted` names; without it the first device, which then keeps its place while others come and go. */
+/**
+ * What `wanted` names; without it the device that was played last, and before that the first one, which then keeps its
+ * place while others come and go.
+ */
 export function chooseInput(
   inputs: readonly MidiPort[],
   wanted: string,
   current: MidiPort | null,
+  played = '',
 ): MidiPort | null {
   if (wanted) return inputs.find(({ id }) => id === wanted) ?? null
   const devices = inputs.filter((port) => !isThrough(port))
-  return devices.find(({ id }) => id === current?.id) ?? devices[0] ?? inputs[0] ?? null
+  const known = devices.find(({ id }) => id === played) ?? devices.find(({ id }) => id === current?.id)
+  return known ?? devices[0] ?? inputs[0] ?? null
 }
 
 interface Options {
@@ -51,6 +56,8 @@ export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiIn
   let access: MIDIAccess | null = null
   let asking: Promise<MIDIAccess> | null = null
   let heard: MIDIInput | null = null
+  /** The device on which a hand was last. */
+  let played = ''
 
   const portOf = ({ id, name }: MIDIInput): MidiPort => {
     const port = { id, name: name || 'MIDI 输入' }
@@ -64,7 +71,10 @@ export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiIn
     heard = next
     if (!next) return
     next.onmidimessage = ({ data, timeStamp }) => {
-      if (data?.length) hear({ bytes: data, at: timeStamp })
+      if (!data?.length) return
+      // Above are clocks and timecode, which no hand sends.
+      if (data[0]! < 0xf0) played = next.id
+      hear({ bytes: data, at: timeStamp })
     }
   }
 
@@ -72,7 +82,7 @@ export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiIn
     if (!access || scope.ended) return
     const connected = [...access.inputs.values()].filter(({ state }) => state === 'connected')
     inputs.set(unlessSame(inputs.get(), connected.map(portOf)))
-    const port = chooseInput(inputs.get(), wanted.get(), chosen.get())
+    const port = chooseInput(inputs.get(), wanted.get(), chosen.get(), played)
     listen(connected.find(({ id }) => id === port?.id) ?? null)
     chosen.set(port)
   }

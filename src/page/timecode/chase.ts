@@ -5,6 +5,7 @@ import { failureText } from '#shared/text/failure-text'
 import { decodeLtcFrame } from '#shared/timecode/ltc'
 import { MtcDecoder } from '#shared/timecode/mtc'
 import { resolveTrackTimecode } from '#shared/timecode/policy'
+import type { TimecodeRate } from '#shared/timecode/rates'
 import type { LtcInputReport } from '#shared/timecode/worklets'
 import type { Control } from '../control/control'
 import type { AudioHost } from '../env'
@@ -25,9 +26,12 @@ import {
 import { SteadyArrival } from './receive/steady-arrival'
 
 const RETRY_MS = 1000
+/** Their frames are equally long: only the way of counting tells them apart. */
+const TWINS: Partial<Record<TimecodeRate, TimecodeRate>> = { 29.97: 30, 30: 29.97 }
 
 const FOLLOWS_NO_MORE = '时间码跟随已停止：曲目不可用，或已启用循环 / 变速'
 const ON_MONITOR = '此曲目已分配监听通道，请取消监听标记后用于时间码跟随。'
+const INPUT_GONE = 'LTC 音频输入已断开。'
 const UNFIT = '时间码跟随需要选中一首 READY 曲目，关闭循环并将速度设为 100%'
 
 /** What a MIDI controller may go on doing: what moves no music, and the end of everything. */
@@ -195,21 +199,25 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
       )
       return
     }
+    const tellRate = (rate: number) => readings.signal.set(`LTC 帧率不匹配：输入约 ${rate.toFixed(2)} fps`)
     const hearLtc = (report: LtcInputReport, at: number) => {
       const listening = receiver()
       if (!listening) return
-      if ('rateMismatch' in report) {
-        readings.signal.set(`LTC 帧率不匹配：输入约 ${report.detectedFps.toFixed(2)} fps`)
+      if ('rateMismatch' in report) return tellRate(report.detectedFps)
+      const { fps } = config()
+      const frame = decodeLtcFrame(report.bits, fps)
+      if (!frame) {
+        const twin = TWINS[fps]
+        if (twin && decodeLtcFrame(report.bits, twin)) tellRate(twin)
         return
       }
-      const frame = decodeLtcFrame(report.bits, config().fps)
-      if (!frame) return
       readings.level.set(report.peak)
       listening.hear(frame, at)
     }
     const ended = () => {
       disarm()
-      control.tellError('LTC 音频输入已断开。')
+      ops.notify(INPUT_GONE, 'error')
+      control.tellError(INPUT_GONE)
     }
     await openLtcInput({ audio, env, config: config(), scope, hear: hearLtc, ended })
     // Names of inputs are told only to who has heard one.

@@ -31,7 +31,7 @@ export interface LtcTransport {
   readonly outputLatencySeconds: number
 }
 
-/** The transport messages have stopped while the signal ran. */
+/** The transport messages stopped while the signal ran, and have stayed away for seconds. */
 export interface LtcStarved {
   readonly starved: true
 }

@@ -12,6 +12,8 @@ const HALF_BITS = 160
 /** The signal keeps its own even clock until it is this far from the music. */
 const TOLERANCE_SECONDS = 0.08
 const HEARTBEAT_SECONDS = 0.5
+/** A page that opens a window stands still for a second, and goes on at the right place. */
+const GIVEN_UP_SECONDS = 3
 /** What a division leaves over must not cost a whole frame or sample. */
 const HAIR = 1e-7
 
@@ -26,6 +28,8 @@ export class LtcEncoder {
   #running = false
   /** When the last transport message came, in samples of the context. */
   #heardAt = Number.NEGATIVE_INFINITY
+  /** It ran when they stopped. */
+  #starving = false
   #frame = 0
   /** How far that frame is; below 0 while it is still to begin. */
   #sample = 0
@@ -49,6 +53,7 @@ export class LtcEncoder {
   /** `now`: the context's present sample. */
   follow(transport: LtcTransport, now: number): void {
     this.#heardAt = now
+    this.#starving = false
     const { playing, position, outputLatencySeconds: latency } = transport
     if (!playing || !(position >= 0 && position < Number.POSITIVE_INFINITY) || !isDelay(latency)) {
       this.#running = false
@@ -81,14 +86,19 @@ export class LtcEncoder {
     this.#halfBit = -1
   }
 
-  /** Writes a block that begins at the context's sample `now`; true when the transport messages have just stopped. */
+  /** Writes a block that begins at the context's sample `now`; true, once, when it waits for the page no longer. */
   process(outputs: readonly Float32Array[], now: number): boolean {
     for (const channel of outputs) channel.fill(0)
-    if (!this.#running) return false
-    if (now - this.#heardAt > HEARTBEAT_SECONDS * this.#sampleRate) {
+    const unheard = (now - this.#heardAt) / this.#sampleRate
+    if (this.#running && unheard > HEARTBEAT_SECONDS) {
       this.#running = false
+      this.#starving = true
+    }
+    if (this.#starving && unheard > GIVEN_UP_SECONDS) {
+      this.#starving = false
       return true
     }
+    if (!this.#running) return false
     const output = outputs[this.#options.channel - 1]
     if (output) for (let at = 0; at < output.length; at++) output[at] = this.#held(this.#next())
     return false

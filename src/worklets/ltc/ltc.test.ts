@@ -109,10 +109,12 @@ describe('LTC', () => {
     }
   })
 
-  it('ends and says so once when the page falls silent, and goes on when it is back', () => {
-    const { signal, starved } = encode(3, (now) => (now < 1 || now > 2.2 ? {} : null))
+  it('is silent while the page stands still, and gives up after three seconds', () => {
+    const { starved } = encode(5, (now) => (now < 1 ? {} : null))
     expect(starved).toHaveLength(1)
-    expect(starved[0]).toBeCloseTo(1.49, 2)
+    expect(starved[0]).toBeCloseTo(3.99, 2)
+    const { signal, starved: never } = encode(3, (now) => (now < 1 || now > 2.2 ? {} : null))
+    expect(never).toEqual([])
     const labels = decode(signal, 25).frames.map(({ frame }) => formatTimecode(frame))
     expect(labels).toContain('00:00:01:10')
     expect(labels).not.toContain('00:00:01:20')

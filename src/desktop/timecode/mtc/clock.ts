@@ -101,7 +101,8 @@ export class MtcClock {
       this.#around.send(this.#quarterFrame(present))
       this.#past = present + 1
     }
-    this.#wait()
+    // A port that failed has stopped it meanwhile.
+    if (this.#stopTimer) this.#wait()
   }
 
   #quarterFrame(index: number): readonly number[] {

@@ -69,7 +69,7 @@ export function ProMidiSettings() {
 /** What the device sends, as soon as it sends it: so one sees that it is the right one. */
 function Status({ enabled }: { enabled: boolean }) {
   const { control } = usePlayer()
-  const hasInput = useObservable(control.inputs, (inputs) => inputs.length > 0)
+  const hasInput = useObservable(control.chosen, (chosen) => chosen !== null)
   const message = useObservable(control.lastMessage)
   const silent = enabled ? '未检测到 MIDI 输入设备' : 'MIDI 控制未开启'
   return (

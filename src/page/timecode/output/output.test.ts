@@ -107,6 +107,7 @@ it.each<[string, RegExp, (opened: Awaited<ReturnType<typeof sendLtc>>) => unknow
   await player.advance(0.3)
   expect([output.state.get(), context.state, told().playing]).toEqual(['off', 'closed', false])
   expect(control.error.get()).toMatch(words)
+  expect(player.store.get().errorNotice).toMatch(words)
 })
 
 it('finds a lost interface that nobody reports within a fifth of a second', async () => {

@@ -101,6 +101,8 @@ export function createTimecodeOutput(
     state.set('starting')
     const fail = (text: string) => {
       if (scope.ended) return
+      // Once it runs, nobody looks at the settings any more.
+      if (state.get() === 'on') player.ops.notify(text, 'error')
       stop()
       control.tellError(text)
     }

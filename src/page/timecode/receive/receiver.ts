@@ -20,6 +20,7 @@ const LOST = {
   pause: '时间码丢失 / 停止 · 播放已暂停',
   continue: '时间码丢失 / 停止 · 保持播放',
 } as const
+const STOPS = { stop: 'rewind', pause: 'pause', continue: null } as const
 
 /** The card that goes along. */
 export interface Follower {
@@ -76,10 +77,7 @@ export function createReceiver(options: Options) {
     idleLooks += 1
     const { lossMs, lossBehavior } = config()
     if (lost || idleLooks * LOOK_MS <= lossMs) return
-    lose(
-      LOST[lossBehavior],
-      { stop: 'rewind', pause: 'pause', continue: null }[lossBehavior] as 'pause' | null,
-    )
+    lose(LOST[lossBehavior], STOPS[lossBehavior])
   }
   stopTimer = env.timer(LOOK_MS, look)
   scope.add(() => stopTimer())
