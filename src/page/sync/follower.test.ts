@@ -1,9 +1,15 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Project } from '#shared/show/records'
+import { SettingsReader } from '#shared/sync/config/capture'
+import { syncScope } from '#shared/sync/scope'
+import { note } from '#shared/testing/cards'
 import { type TestCard, testShow } from '../testing/player'
-import { goAsFollower } from './testing'
+import { captureSyncContent } from './content'
+import { syncFingerprint } from './fingerprint'
+import { FOLLOWING, goAsFollower, settle } from './testing'
 
+const OFFERED = { ...FOLLOWING, connected: false }
 const media = (letter: string) => letter.repeat(64)
 const here = (letter: string, fields: Partial<TestCard> = {}): TestCard => ({
   name: letter,
@@ -163,4 +169,48 @@ test('its own stop button silences this computer at once, and leaves the host', 
   expect(deck('a')!.phase).toBe('silent')
   expect(desktop.asked.map(([channel]) => channel)).toContain('pro-sync:stop')
   expect(player.sync.state.get().status.role).toBe('off')
+})
+
+test('a received show that the library can’t hold is refused, and everything else is saved on', async () => {
+  const own = testShow([here('a')])
+  const words = note('words', { categoryId: 'category', slot: 0, noteText: 'x', noteRuns: [{ text: 'x' }] })
+  const theirs: Project = { ...testShow([]), id: 'host-show', tracks: [words] }
+  const { player, desktop } = await goAsFollower(own, theirs)
+  const scope = syncScope(theirs)!
+  const fingerprint = await syncFingerprint(scope)
+  const originId = 'c'.repeat(32)
+  const content = { ...captureSyncContent(new SettingsReader(), scope, fingerprint), originId, revision: 1 }
+  const applied = vi.fn(() => FOLLOWING)
+  desktop.answer({
+    'ombrixProSync.contentApplied': applied,
+    'ombrixDesktop.saveState': ({ projects }) => {
+      if (projects.length > 1) throw new Error('播放器数据超过保存上限')
+      return { ok: true, updatedAt: '' }
+    },
+  })
+  const sizes = { trackCount: 1, totalBytes: 0, receivedBytes: 0 }
+  const arriving = { state: 'applying', message: '', revision: 1, fingerprint, name: '', ...sizes } as const
+  desktop.emit('ombrixProSync.onStatus', { ...OFFERED, content: arriving })
+  desktop.emit('ombrixProSync.onContent', {
+    generation: 1,
+    value: { manifest: { ...content, media: [] }, assets: [], project: FOLLOWING.project!, originId },
+  })
+  await settle()
+  expect(applied).toHaveBeenCalledWith({ revision: 1, fingerprint, error: true })
+  expect(player.store.get().projects).toEqual([expect.objectContaining({ id: own.id })])
+  player.ops.changeVolume(50)
+  await player.advance(1)
+  expect(player.store.get().saveState).toBe('saved')
+})
+
+test('a stop of the host leaves a computer alone that was only offered the show', async () => {
+  const { player, desktop } = await goAsFollower(testShow([here('a')]), there([here('b')]), OFFERED)
+  await player.open('a')
+  desktop.emit('ombrixProSync.onStopAll', {
+    generation: 1,
+    value: { revision: 1, fadeSeconds: 0, project: FOLLOWING.project! },
+  })
+  await settle()
+  await player.advance(0.2)
+  expect(player.ops.readDecks()).toEqual([expect.objectContaining({ id: 'a', phase: 'sounding' })])
 })

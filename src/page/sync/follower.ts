@@ -220,6 +220,8 @@ export function followHost(
       appliedStop = revision
       letReplicaGo()
       hasMeta = false
+      // It was only offered the show: what plays here is its own.
+      if (!following.on.get()) return
       following.apply(() => {
         if (fadeSeconds > 0) ops.fadeStopAll(fadeSeconds, 'sync')
         else ops.stopAll('sync')

@@ -15,7 +15,7 @@ export interface Mirrors {
 }
 
 /** Keeps the shows of hosts as shows of their own, each in one place for good. */
-export function createMirrors({ audioChecks, desktop, following, ops, store }: Player): Mirrors {
+export function createMirrors({ audioChecks, desktop, following, store }: Player): Mirrors {
   /** What an earlier check in this very browser has found out about the file. */
   function known({ src, mediaId }: Track): PlayableAudio | undefined {
     const profile = globalThis.navigator?.userAgent
@@ -80,9 +80,9 @@ export function createMirrors({ audioChecks, desktop, following, ops, store }: P
       )
       const scope = syncScope(mirror)
       if (!scope) throw new Error('演出镜像无法准备，请重新接收')
-      following.apply(() => following.openShow(mirror))
-      await ops.saveNow(true)
-      if (!isCurrent()) throw new Error('演出版本已更新，正在准备最新内容')
+      await following.openShow(mirror, () => {
+        if (!isCurrent()) throw new Error('演出版本已更新，正在准备最新内容')
+      })
       return scope
     },
   }

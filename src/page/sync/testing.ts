@@ -33,11 +33,11 @@ export const FOLLOWING: SyncStatus = {
 /** Work that no clock of the test moves, such as a digest. */
 export const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
 
-/** A player that follows a host, which the test plays. */
-export async function goAsFollower(own: Project, hostShow: Project) {
+/** A player that follows a host, which the test plays; with another `status` it has only joined. */
+export async function goAsFollower(own: Project, hostShow: Project, status = FOLLOWING) {
   const desktop = createTestDesktop(testLibrary([own]), {
     'ombrixProSync.status': () => SYNC_OFF,
-    'ombrixProSync.start': () => FOLLOWING,
+    'ombrixProSync.start': () => status,
     'ombrixProSync.stop': () => SYNC_OFF,
     'ombrixProSync.acknowledgeSettings': () => {},
     'relays.claimFrame': () => true,

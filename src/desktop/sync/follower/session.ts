@@ -24,7 +24,8 @@ const OPENING_MS = 6000
 const OPENING_BEFORE_OTHERS_MS = 3500
 const PAIRING_MS = 10_000
 const PING_MS = 1000
-const SILENCE_MS = 7000
+/** As long as the host's. */
+const SILENCE_MS = 9000
 /** Frames out of this range say nothing about now. A clock's estimate may be a little ahead. */
 const FRAME_AGE = { from: -100, to: 750 }
 

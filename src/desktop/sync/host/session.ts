@@ -25,8 +25,11 @@ import { receiveStranger } from './reception'
 import { type HostServer, openHostServer, type Route } from './server'
 
 const SWEEP_MS = 1000
-/** A follower that says nothing for so long has lost the network, or is asleep. */
-const SILENCE_MS = 7000
+/**
+ * A follower that says nothing for so long has lost the network, or is asleep. After a cable was out for a moment, TCP
+ * alone can be silent for seven seconds.
+ */
+const SILENCE_MS = 9000
 /** Nobody waits any longer for what it has taken over. */
 const SLOW_MS = 2000
 

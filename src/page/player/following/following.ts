@@ -40,8 +40,11 @@ export interface Following {
   hearHost(sound: HostSound | null): void
   loopsOfHost(loops: ReadonlyMap<string, boolean>): void
   showAsHost(view: HostView): void
-  /** Puts a show into the library, in the place of its earlier version, and opens it. */
-  openShow(project: Project): void
+  /**
+   * Puts a show into the library, in the place of its earlier version, and opens it as soon as it is saved, unless
+   * `check` throws then. Fails when it can't be saved, and then nothing has changed.
+   */
+  openShow(project: Project, check: () => void): Promise<void>
 }
 
 export function createFollowing(core: PlayerCore): Following {
@@ -187,15 +190,22 @@ export function createFollowing(core: PlayerCore): Following {
       })
     },
 
-    openShow(project) {
-      store.batch(() => {
+    async openShow(project, check) {
+      const withShow = () => {
         const { projects } = store.get()
         const isNew = !library.project(project.id)
-        const replaced = projects.map((other) => (other.id === project.id ? project : other))
-        store.set({ projects: isNew ? [...projects, project] : replaced, search: '' })
-        ops.setActiveProjectId(project.id)
-        ops.setActiveCategoryId(null)
-        ops.setSelection(null)
+        return isNew ? [...projects, project] : projects.map((one) => (one.id === project.id ? project : one))
+      }
+      const show = () =>
+        store.batch(() => {
+          store.set({ projects: withShow(), search: '' })
+          ops.setActiveProjectId(project.id)
+          ops.setActiveCategoryId(null)
+          ops.setSelection(null)
+        })
+      await ops.saveAhead(withShow(), { activeCategoryId: null, selectedId: null }, () => {
+        check()
+        following.apply(show)
       })
     },
   }
