@@ -1,12 +1,10 @@
 // A process of its own: a network folder that stops answering holds up whoever reads from it, until it is killed.
 import { errorCode } from '../storage/files'
-import { ignoreInterrupt } from '../system/own-group'
 import { setLocale } from '../text/localization'
 import { runJob, type Telling } from './jobs'
 import type { JobReport, JobRequest } from './messages'
 
 process.title = 'Ombrixlive Files'
-ignoreInterrupt()
 
 const PROGRESS_MS = 50
 

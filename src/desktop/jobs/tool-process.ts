@@ -56,7 +56,6 @@ export function startAudioProcess(options: ToolOptions): ToolJob {
   try {
     child = (options.spawnProcess ?? spawn)(ffmpegPath, [...options.args], {
       stdio: options.stdio ?? ['ignore', 'pipe', 'pipe'],
-      windowsHide: true,
       shell: false,
       ...OWN_GROUP,
     })

@@ -41,7 +41,7 @@ export function recordingSubject(context: DesktopContext): Subject {
       const mode = windowsMode(uid)
       const left = mode === 'exclude-process' ? String(process.pid) : '0'
       const command = commandOf(program, ['--record', path, uid, ...(mode ? [left] : [])])
-      return spawn(...command, { stdio: 'pipe', windowsHide: true, ...OWN_GROUP })
+      return spawn(...command, { stdio: 'pipe', ...OWN_GROUP })
     },
     notify: (status) => emit('ombrixRecording.onStatus', status),
     deviceOptions: () => ({ windowsMode: windowsMode('') }),

@@ -1,8 +1,5 @@
 /**
- * For a program that works beside the player: it gets a process group of its own, so that Ctrl+C in the terminal reaches
- * the player alone, which may stay. On Windows that would open a console.
+ * For a program that works beside the player: Ctrl+C in the terminal reaches the player alone, which may stay. It gets
+ * a process group of its own, and on Windows a console without a window: there, a console tells all programs in it.
  */
-export const OWN_GROUP = { detached: process.platform !== 'win32' }
-
-/** For our own such programs as they start: on Windows the console tells them of Ctrl+C, too. The player ends them. */
-export const ignoreInterrupt = () => void process.on('SIGINT', () => {})
+export const OWN_GROUP = { detached: process.platform !== 'win32', windowsHide: true }

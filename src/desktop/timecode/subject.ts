@@ -10,7 +10,7 @@ export function timecodeSubject(context: DesktopContext): Subject {
   const program = sideProgram(context, 'ombrix-mtc')
   const mtc = new NativeMtcBridge({
     platform: host.info.platform,
-    launch: () => spawn(...commandOf(program, []), { stdio: 'pipe', windowsHide: true, ...OWN_GROUP }),
+    launch: () => spawn(...commandOf(program, []), { stdio: 'pipe', ...OWN_GROUP }),
     onError: (failure) => emit('ombrixProMtc.onError', failure),
   })
   host.power.on('suspend', () => {

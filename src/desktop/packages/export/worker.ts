@@ -3,7 +3,6 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PackageSummary, ShowExportContent } from '#shared/packages/records'
 import { thrownText } from '#shared/text/failure-text'
-import { ignoreInterrupt } from '../../system/own-group'
 import { setLocale } from '../../text/localization'
 import { buildShowExport } from '../content/build'
 import type { StepProgress } from '../format/step-progress'
@@ -13,7 +12,6 @@ import { type ExportTask, type FromWorker, STAGED_NAME, type ToWorker } from './
 import { projectForExport } from './projection'
 
 process.title = 'Ombrixlive Show Export'
-ignoreInterrupt()
 
 const tell = (message: FromWorker) => void process.send?.(message)
 

@@ -1,6 +1,5 @@
 import { once } from 'node:events'
 import { createInterface } from 'node:readline'
-import { ignoreInterrupt } from '../../system/own-group'
 import { ask } from '../../system/system-programs'
 import { listOutputs } from './outputs'
 import { record } from './record'
@@ -15,10 +14,9 @@ function asked(): Promise<unknown> {
     lines.on('line', (line) => line.trim() === 'stop' && resolve())
     lines.once('close', resolve)
   })
-  return Promise.race([word, once(process, 'SIGTERM')])
+  return Promise.race([word, once(process, 'SIGTERM'), once(process, 'SIGINT')])
 }
 
-ignoreInterrupt()
 const [command, path, uid] = process.argv.slice(2)
 // Whoever listened is gone; what was recorded is completed all the same.
 process.stdout.on('error', () => {})

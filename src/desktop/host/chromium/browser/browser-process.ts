@@ -23,6 +23,8 @@ export function startBrowserProcess(
     env: { ...process.env, ...textEncoding(process.env), ...environment },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     ...OWN_GROUP,
+    // It has windows to show.
+    windowsHide: false,
   })
   let words = ''
   child.stderr!.setEncoding('utf8').on('data', (text: string) => {
