@@ -48,6 +48,7 @@ export interface HostInfo {
   readonly applicationFolder: string
   /** Holds what a packaged program brings along, such as FFmpeg. */
   readonly resourcesFolder: string
+  /** The file of the program that runs, without links on the way, as the system's own lists name it. */
   readonly executable: string
   readonly features: {
     /** Can hide or colour a window's title bar; otherwise each window keeps the system's frame. */

@@ -19,12 +19,12 @@ export function lanSubject(
   syncRoute: () => SyncRoute | null,
   readInterfaces = networkInterfaces,
 ): Subject {
-  const { packaged, platform, executable, systemRelease } = host.info
-  // In a development run the rules would be those of Node.
+  const { platform, executable, systemRelease } = host.info
   const firewall =
-    packaged && platform === 'win32'
+    platform === 'win32'
       ? new LanFirewall({ ask, executable, release: systemRelease, environment, ...tools })
       : null
+  const listedAs = /\\node\.exe$/i.test(executable) ? 'Node.js' : undefined
 
   const isOwn = (address: string) =>
     readIPv4Interfaces(readInterfaces()).some((entry) => entry.address === address)
@@ -46,7 +46,7 @@ export function lanSubject(
 
   return {
     operations: {
-      'ombrixLanFirewall.check': async (_, question) => ({ state: await check(question) }),
+      'ombrixLanFirewall.check': async (_, question) => ({ state: await check(question), listedAs }),
       'relays.openFirewallSettings': () => firewall?.openSettings() ?? false,
     },
     quit: { steps: [{ run: () => firewall?.cancel() }] },

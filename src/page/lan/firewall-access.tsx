@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import type { FirewallQuestion, FirewallState } from '#shared/lan/bridge'
+import type { FirewallAnswer, FirewallQuestion, FirewallState } from '#shared/lan/bridge'
 import { Button } from '../controls/button'
 import { Dialog } from '../controls/surfaces/dialog'
 import { MARK, marked } from '../marks'
@@ -8,7 +8,9 @@ import { t } from '../text/i18n'
 
 type Firewall = NonNullable<typeof window.ombrixLanFirewall>
 
-const FINDINGS: Record<FirewallState | 'checking', string> = {
+type Finding = Omit<FirewallAnswer, 'state'> & { state: FirewallState | 'checking' }
+
+const FINDINGS: Record<Finding['state'], string> = {
   checking: '正在检查…',
   'allow-rule': '当前网络有允许本软件入站连接的规则。',
   'block-rule': '当前网络有阻止本软件入站连接的规则。',
@@ -25,15 +27,15 @@ export function LanFirewallAccess(question: FirewallQuestion) {
 }
 
 function Check({ firewall, question }: { firewall: Firewall; question: FirewallQuestion }) {
-  const [finding, setFinding] = useState<FirewallState | 'checking' | null>(null)
+  const [finding, setFinding] = useState<Finding | null>(null)
   const turn = useRef(0)
 
   async function check(): Promise<void> {
     turn.current += 1
     const own = turn.current
-    setFinding('checking')
-    const { state } = await firewall.check(question).catch(() => ({ state: 'unknown' as const }))
-    if (own === turn.current) setFinding(state)
+    setFinding({ state: 'checking' })
+    const answer = await firewall.check(question).catch(() => ({ state: 'unknown' as const }))
+    if (own === turn.current) setFinding(answer)
   }
 
   function close(): void {
@@ -51,13 +53,13 @@ function Check({ firewall, question }: { firewall: Firewall; question: FirewallQ
 
 interface FindingsProps {
   firewall: Firewall
-  finding: keyof typeof FINDINGS
+  finding: Finding
   onClose: () => void
 }
 
-function Findings({ firewall, finding, onClose }: FindingsProps) {
+function Findings({ firewall, finding: { state, listedAs }, onClose }: FindingsProps) {
   const [settings, setSettings] = useState<'idle' | 'opening' | 'requested' | 'failed'>('idle')
-  const needsAdvice = settings !== 'idle' || (finding !== 'checking' && finding !== 'firewall-off')
+  const needsAdvice = settings !== 'idle' || (state !== 'checking' && state !== 'firewall-off')
 
   async function openSettings(): Promise<void> {
     setSettings('opening')
@@ -73,7 +75,7 @@ function Findings({ firewall, finding, onClose }: FindingsProps) {
       onClose={onClose}
     >
       <div className="dialog-body">
-        <p role="status">{t(FINDINGS[finding])}</p>
+        <p role="status">{t(FINDINGS[state])}</p>
         {settings === 'failed' && (
           <p role="alert">{t('未能打开防火墙设置，请从“控制面板 → 系统和安全 → Windows 防火墙”进入。')}</p>
         )}
@@ -82,6 +84,7 @@ function Findings({ firewall, finding, onClose }: FindingsProps) {
             {t(
               '如需放行，选择“允许应用或功能通过 Windows 防火墙”→“更改设置”，勾选本软件及当前网络，再点“确定”。',
             )}
+            {listedAs && ` ${t('Windows 把本软件列为“{0}”。', [listedAs])}`}
           </p>
         )}
       </div>

@@ -10,9 +10,15 @@ export interface FirewallQuestion {
 /** What the firewall's rules say of connections that come in to the player. */
 export type FirewallState = 'allow-rule' | 'block-rule' | 'no-rule' | 'firewall-off' | 'unknown'
 
+export interface FirewallAnswer {
+  state: FirewallState
+  /** The name under which Windows lists the player, where that is another one. */
+  listedAs?: string
+}
+
 export const lanBridge = {
   ombrixLanFirewall: {
-    check: request<(question?: FirewallQuestion) => { state: FirewallState }>('lan-firewall:check', {
+    check: request<(question?: FirewallQuestion) => FirewallAnswer>('lan-firewall:check', {
       send: (question) => [
         {
           ...(question?.source === 'sync' && { source: 'sync' }),

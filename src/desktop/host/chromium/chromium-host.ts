@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, realpathSync } from 'node:fs'
 import { networkInterfaces, release } from 'node:os'
 import { dirname, join } from 'node:path'
 import { findProgram } from '../../system/find-program.mjs'
@@ -145,7 +145,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
       engine: 'Chromium',
       applicationFolder,
       resourcesFolder: join(applicationFolder, 'resources'),
-      executable: process.execPath,
+      executable: realpathSync(process.execPath),
       features: { titleBar: false, menu: false, callsBack: false, choosesBoth: false },
     },
     path: userPath,

@@ -8,10 +8,10 @@ import { lanSubject } from '../subject'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-const PROGRAM = 'C:\\Program Files\\Player\\player.exe'
+const PROGRAM = 'C:\\Program Files\\nodejs\\node.exe'
 
-function setUp({ packaged = true, syncRoute = null as object | null } = {}) {
-  const facts = { packaged, platform: 'win32', systemRelease: '10.0.22631', executable: PROGRAM } as const
+function setUp({ syncRoute = null as object | null } = {}) {
+  const facts = { platform: 'win32', systemRelease: '10.0.22631', executable: PROGRAM } as const
   const questions: { environment: NodeJS.ProcessEnv; answer(word: string): void }[] = []
   const ask = vi.fn<Ask>(
     (_program, _args, { environment = {}, signal } = {}) =>
@@ -55,7 +55,8 @@ test('the firewall is asked about this program, and nothing of it stands in the 
   expect(program).toBe('D:\\Win\\System32\\WindowsPowerShell\\v1.0\\powershell.exe')
   expect(args.join(' ')).not.toContain('10.0.0.2')
   questions[0]!.answer('block-rule')
-  expect(await Promise.all(answers)).toEqual([{ state: 'block-rule' }, { state: 'block-rule' }])
+  const told = { state: 'block-rule', listedAs: 'Node.js' }
+  expect(await Promise.all(answers)).toEqual([told, told])
 })
 
 test('another question takes the place of one that is under way', async () => {
@@ -63,9 +64,9 @@ test('another question takes the place of one that is under way', async () => {
   const first = check()
   await vi.advanceTimersByTimeAsync(0)
   const second = check({ peerAddress: '10.0.0.9' })
-  expect(await first).toEqual({ state: 'unknown' })
+  expect(await first).toMatchObject({ state: 'unknown' })
   questions[1]!.answer('a long explanation')
-  expect(await second).toEqual({ state: 'unknown' })
+  expect(await second).toMatchObject({ state: 'unknown' })
 })
 
 test.each<[string, FirewallQuestion, Parameters<typeof setUp>[0]?]>([
@@ -74,10 +75,9 @@ test.each<[string, FirewallQuestion, Parameters<typeof setUp>[0]?]>([
   ['a peer on this computer itself', { peerAddress: '127.0.0.1' }],
   ['a text that is no address', { peerAddress: '10.0.0.1; exit' }],
   ['sync over several networks', { source: 'sync' }, { syncRoute: { ambiguous: true } }],
-  ['a development run', {}, { packaged: false }],
 ])('%s is answered at once', async (_, question, options) => {
   const { check, ask } = setUp(options)
-  expect(await check(question)).toEqual({ state: 'unknown' })
+  expect(await check(question)).toMatchObject({ state: 'unknown' })
   expect(ask).not.toHaveBeenCalled()
 })
 
