@@ -165,7 +165,8 @@ function Check({ target, onCopyFailed }: CheckProps) {
             <p className="note">
               {t(
                 '此错误也可能与 macOS 本地网络权限、VPN 或安全软件的网络限制有关。请打开“系统设置 → 隐私与安全性 → 本地网络”，检查本次运行的专业版是否获准访问。正式版的权限不代表专业版；若列表没有专业版，请保留并反馈下方诊断信息。',
-              )}
+              )}{' '}
+              {t('从终端启动时，列表中显示的是该终端。')}
             </p>
           )}
           <p className="figure">{t(diagnostics.target)}</p>
