@@ -3,8 +3,8 @@ import { cueStart } from '#shared/show/cue-range'
 import { MAX_STOP_FADE, type SyncMeta, type SyncRun, type SyncStateFrame } from '#shared/sync/frames'
 import { type SyncScope, syncPlaces } from '#shared/sync/scope'
 import { clamp } from '#shared/values'
-import type { DeckFacts } from '../player/core/ops'
-import type { Player } from '../player/player'
+import type { DeckFacts } from '../../player/core/ops'
+import type { Player } from '../../player/player'
 
 /** So many places and more may be shorter as rows. */
 const MANY_SELECTED = 4096

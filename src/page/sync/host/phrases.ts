@@ -1,7 +1,11 @@
 import type { Phrase } from '#shared/editing/quick-phrases'
 import { type Observable, observable } from '#shared/observable'
 import type { Scope } from '#shared/scope'
-import { getCueQuickPhrases, loadCueQuickPhrases, subscribeCueQuickPhrases } from '../editing/phrases/store'
+import {
+  getCueQuickPhrases,
+  loadCueQuickPhrases,
+  subscribeCueQuickPhrases,
+} from '../../editing/phrases/store'
 
 const NOT_READ = '本机词库读取失败，快捷词条暂未同步；音乐同步继续。'
 

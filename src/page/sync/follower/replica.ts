@@ -2,8 +2,8 @@ import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { runLoops, type SyncRun, type SyncStateFrame, syncPosition } from '#shared/sync/frames'
 import { originalOf, type SyncScope, syncPlaces } from '#shared/sync/scope'
-import { playbackSettingsKey } from '../audio/decks/gain'
-import type { FollowerCard, FollowerDecks } from '../player/following/decks'
+import { playbackSettingsKey } from '../../audio/decks/gain'
+import type { FollowerCard, FollowerDecks } from '../../player/following/decks'
 
 /** Seconds by which a card may lie beside the host's. */
 const PAUSED_TOLERANCE = 0.025

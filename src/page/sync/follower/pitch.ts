@@ -2,8 +2,8 @@ import { type Observable, observable } from '#shared/observable'
 import type { Project } from '#shared/show/records'
 import { originalOf } from '#shared/sync/scope'
 import { patched } from '#shared/values'
-import { type SyncPitchEntry, SyncPitchQueue, type SyncPitchStatus } from '../effects/pitch/sync-pitch-queue'
-import type { Player } from '../player/player'
+import type { Player } from '../../player/player'
+import { type SyncPitchEntry, SyncPitchQueue, type SyncPitchStatus } from './pitch-queue'
 
 /** Copies of this computer's music in the pitch of the host. */
 export interface PitchCopies {

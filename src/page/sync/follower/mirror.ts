@@ -4,8 +4,8 @@ import type { SyncReceivedContent } from '#shared/sync/content'
 import { findSyncMirror, materializeSyncMirror } from '#shared/sync/mirror'
 import { type SyncScope, syncScope } from '#shared/sync/scope'
 import { patched } from '#shared/values'
-import { applyChecked } from '../media/card-checks'
-import type { Player } from '../player/player'
+import { applyChecked } from '../../media/card-checks'
+import type { Player } from '../../player/player'
 
 const CANCELLED = '演出接收已取消'
 

@@ -3,9 +3,9 @@ import { SettingsReader } from '#shared/sync/config/capture'
 import type { SyncContentSnapshot } from '#shared/sync/content'
 import { type SyncScope, syncContentIdentity } from '#shared/sync/scope'
 import { failureText } from '#shared/text/failure-text'
+import { syncFingerprint } from '../fingerprint'
+import type { Session } from '../session'
 import { captureSyncContent, sameContent } from './content'
-import { syncFingerprint } from './fingerprint'
-import type { Session } from './session'
 
 /** A show that is edited is described once the hand rests. */
 const REST_MS = 120

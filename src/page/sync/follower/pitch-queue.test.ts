@@ -9,7 +9,7 @@ import {
   type SyncPitchPatch,
   SyncPitchQueue,
   type SyncPitchStatus,
-} from './sync-pitch-queue'
+} from './pitch-queue'
 
 const id = (letter: string) => letter.repeat(64)
 const card = (name: string, fields: Partial<AudioTrack> = {}) => song(name, { mediaId: id(name), ...fields })

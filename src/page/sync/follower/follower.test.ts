@@ -4,10 +4,10 @@ import type { Project } from '#shared/show/records'
 import { SettingsReader } from '#shared/sync/config/capture'
 import { syncScope } from '#shared/sync/scope'
 import { note } from '#shared/testing/cards'
-import { type TestCard, testShow } from '../testing/player'
-import { captureSyncContent } from './content'
-import { syncFingerprint } from './fingerprint'
-import { FOLLOWING, goAsFollower, settle } from './testing'
+import { type TestCard, testShow } from '../../testing/player'
+import { syncFingerprint } from '../fingerprint'
+import { captureSyncContent } from '../host/content'
+import { FOLLOWING, goAsFollower, settle } from '../testing'
 
 const OFFERED = { ...FOLLOWING, connected: false }
 const media = (letter: string) => letter.repeat(64)

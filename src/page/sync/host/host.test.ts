@@ -3,10 +3,10 @@ import { expect, test } from 'vitest'
 import type { SyncContentSnapshot, SyncSelectionNotice } from '#shared/sync/content'
 import type { SyncFrame, SyncStateFrame } from '#shared/sync/frames'
 import type { GlobalStop, SyncStatus } from '#shared/sync/records'
-import { createTestDesktop } from '../testing/desktop'
-import { go, type TestCard, type TestPlayer, testLibrary, testShow } from '../testing/player'
-import { SYNC_OFF } from './status'
-import { PEER, settle } from './testing'
+import { createTestDesktop } from '../../testing/desktop'
+import { go, type TestCard, type TestPlayer, testLibrary, testShow } from '../../testing/player'
+import { SYNC_OFF } from '../status'
+import { PEER, settle } from '../testing'
 
 const music = (letter: string, fields: Partial<TestCard> = {}): TestCard => ({
   name: letter,

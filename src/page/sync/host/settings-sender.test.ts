@@ -5,8 +5,8 @@ import type { SyncStatus } from '#shared/sync/records'
 import { syncScope } from '#shared/sync/scope'
 import { SyncSettingsInbox } from '#shared/sync/settings'
 import { show, song } from '#shared/testing/cards'
+import { PEER } from '../testing'
 import { SettingsSender } from './settings-sender'
-import { PEER } from './testing'
 
 /** A host with followers that answer when the test lets them. */
 function join(count = 1, titleLength = 1, cards = 2) {
