@@ -139,6 +139,6 @@ export class SyncSettingsInbox {
       seen.add(at)
       cards[at] = card
     }
-    return { revision, config: { ...header, tracks: cards } as unknown as SyncConfig }
+    return { revision, config: { ...(header as Omit<SyncConfig, 'tracks'>), tracks: cards } }
   }
 }

@@ -2,83 +2,85 @@ import { normalizeQuickPlayKey } from '../../keyboard/play-keys'
 import { normalizeTrackFontScale, validTagLabel } from '../../show/card-fields'
 import { type AudioTrack, CHANNEL_MODES } from '../../show/records'
 import type { SettingsRequirements } from '../capabilities'
-import { appliedCueData, captureCueData, DURATION_TOLERANCE, validCueData } from '../cue-data'
+import {
+  appliedCueData,
+  captureCueData,
+  DURATION_TOLERANCE,
+  type SyncCueData,
+  validCueData,
+} from '../cue-data'
 import { COMMON_FIELDS } from './common-fields'
-import type { SyncField, SyncFields } from './fields'
+import { only, type Received, type SyncFields } from './fields'
 import type { SyncAudioCard } from './records'
 import {
-  type Accepts,
+  count,
   finiteOr,
   flag,
   hexColor,
   LATEST_MOMENT,
   number,
   oneOf,
+  orMissing,
   orNull,
+  type Rule,
   text,
   whole,
 } from './rules'
 
-type AudioField<Name extends keyof SyncAudioCard> = SyncField<SyncAudioCard, Name, AudioTrack>
-type Same = keyof SyncAudioCard & keyof AudioTrack
+/** A field that a card has under the same name. */
+type Having<Name extends string, Value = unknown> = { readonly [Key in Name]?: Value | undefined }
 
 /** A number that has a usual value where the card has none. */
-const amount = <Name extends Same>(name: Name, accepts: Accepts, usual: number) =>
-  ({
-    accepts,
-    read: (card: AudioTrack) => finiteOr(card[name], usual),
-    take: (value: unknown) => ({ [name]: value }),
-  }) as unknown as AudioField<Name>
+const amount = <Name extends string>(name: Name, accepts: Rule<number>, usual: number) => ({
+  accepts,
+  read: (card: Having<Name>) => finiteOr(card[name], usual),
+  take: (value: number) => only(name, value),
+})
 
-const choice = <Name extends Same>(name: Name, usual: boolean) =>
-  ({
-    accepts: flag,
-    read: (card: AudioTrack) => (card[name] ?? usual) === true,
-    take: (value: unknown) => ({ [name]: value }),
-  }) as unknown as AudioField<Name>
+const choice = <Name extends string>(name: Name, usual: boolean) => ({
+  accepts: flag,
+  read: (card: Having<Name>) => (card[name] ?? usual) === true,
+  take: (value: boolean) => only(name, value),
+})
 
 /** What a card may be without. */
-const maybe = <Name extends Same>(name: Name, accepts: Accepts) =>
-  ({
-    accepts: orNull(accepts),
-    read: (card: AudioTrack) => card[name] ?? null,
-    take: (value: unknown) => ({ [name]: value ?? undefined }),
-  }) as unknown as AudioField<Name>
+const maybe = <Name extends string, Value>(name: Name, rule: Rule<Value>) => ({
+  accepts: orNull(rule),
+  read: (card: Having<Name, Value>): Value | null => card[name] ?? null,
+  take: (value: Value | null) => only(name, value ?? undefined),
+})
 
 /** The same, for what older players don't know: they leave it out, and a follower then keeps its own. */
-const added = <Name extends Same>(name: Name, accepts: Accepts) =>
-  ({
-    ...maybe(name, accepts),
-    optional: true,
-    take: (value: unknown) => (value === undefined ? {} : { [name]: value ?? undefined }),
-  }) as unknown as AudioField<Name>
+const added = <Name extends string, Value>(name: Name, rule: Rule<Value>) => ({
+  accepts: orMissing(orNull(rule)),
+  read: (card: Having<Name, Value>): Value | null => card[name] ?? null,
+  take: (value: Value | null | undefined) => (value === undefined ? {} : only(name, value ?? undefined)),
+})
 
-const fontScale = <Name extends 'noteFontScale' | 'tagFontScale'>(name: Name): AudioField<Name> => {
-  const field = added(name, number(0.5, 1.5))
-  return {
-    ...field,
-    read: (card) => normalizeTrackFontScale(card[name]) ?? null,
-    take: (value) => (value === undefined ? {} : { [name]: normalizeTrackFontScale(value) }),
-  }
-}
+const fontScale = <Name extends string>(name: Name) => ({
+  ...added(name, number(0.5, 1.5)),
+  read: (card: Having<Name>) => normalizeTrackFontScale(card[name]) ?? null,
+  take: (value: number | null | undefined) =>
+    value === undefined ? {} : only(name, normalizeTrackFontScale(value)),
+})
 
 const decibels = number(-200, 100)
 
-const withinFile: Accepts = (value, { duration }) =>
-  number(0, duration + DURATION_TOLERANCE)(value, undefined as never)
+const isWithin = (value: unknown, { duration }: Received): value is number =>
+  number(0, duration + DURATION_TOLERANCE)(value)
 
 /** What music takes over from the host. Files, waveforms and play marks of each computer stay its own. */
 export const AUDIO_FIELDS: SyncFields<SyncAudioCard, AudioTrack> = {
-  ...(COMMON_FIELDS as unknown as SyncFields<SyncAudioCard, AudioTrack>),
-  kind: { accepts: oneOf(['audio']), read: () => 'audio', take: () => ({ kind: 'audio' }) },
+  ...COMMON_FIELDS,
+  kind: { accepts: oneOf(['audio']), read: () => 'audio', take: (kind) => ({ kind }) },
   cueIn: {
-    accepts: withinFile,
+    accepts: isWithin,
     read: ({ cueIn }) => finiteOr(cueIn, 0),
-    take: (value, { duration }) => ({ cueIn: Math.min(duration, value!) }),
+    take: (value, { duration }) => ({ cueIn: Math.min(duration, value) }),
   },
   cueOut: {
-    accepts: (value, received) =>
-      value === null || (withinFile(value, received) && (value as number) >= (received.card.cueIn as number)),
+    accepts: (value, received): value is number | null =>
+      value === null || (isWithin(value, received) && value >= Number(received.card.cueIn)),
     read: ({ cueOut, duration }) =>
       cueOut > 0 && Math.abs(duration - cueOut) > DURATION_TOLERANCE ? cueOut : null,
     take: (value, { duration }) => ({ cueOut: Math.min(duration, value ?? duration) }),
@@ -91,15 +93,15 @@ export const AUDIO_FIELDS: SyncFields<SyncAudioCard, AudioTrack> = {
   preservePitch: choice('preservePitch', true),
   playbackRate: amount('playbackRate', number(0.5, 2), 1),
   pitchSemitones: amount('pitchSemitones', whole(-12, 12), 0),
-  quickPlayKey: maybe('quickPlayKey', (value) => normalizeQuickPlayKey(value) !== undefined),
+  quickPlayKey: maybe('quickPlayKey', (value): value is string => normalizeQuickPlayKey(value) !== undefined),
   jumpToStandby: {
     accepts: flag,
     read: (card, host) => card.jumpToStandby === true && host.standbyOf(card) !== undefined,
     take: () => ({}),
   },
   standbyCategory: {
-    accepts: (value, { config }) => config.categories[value as number]?.isStandby === true,
-    optional: true,
+    accepts: (value, { config }): value is number | undefined =>
+      value === undefined || (count(value) && config.categories[value]?.isStandby === true),
     read: (card, host) => host.standbyOf(card),
     take(value, _own, { categories }, { jumpToStandby }) {
       const rooms = categories.filter(({ isStandby }) => isStandby)
@@ -109,7 +111,7 @@ export const AUDIO_FIELDS: SyncFields<SyncAudioCard, AudioTrack> = {
     },
   },
   loudnessCurrent: {
-    accepts: (value, { card }) =>
+    accepts: (value, { card }): value is boolean =>
       typeof value === 'boolean' &&
       (!value ||
         card.loudnessAnalysisStatus !== 'measured' ||
@@ -125,8 +127,7 @@ export const AUDIO_FIELDS: SyncFields<SyncAudioCard, AudioTrack> = {
   loudnessAnalysisError: maybe('loudnessAnalysisError', text()),
   loudnessMeasuredAt: maybe('loudnessMeasuredAt', number(0, LATEST_MOMENT)),
   channelMode: {
-    accepts: oneOf(CHANNEL_MODES),
-    optional: true,
+    accepts: orMissing(oneOf(CHANNEL_MODES)),
     read: ({ channelMode }) => (channelMode === 'original' ? undefined : channelMode),
     take: (value) => ({ channelMode: value === 'original' ? undefined : value }),
   },
@@ -135,27 +136,22 @@ export const AUDIO_FIELDS: SyncFields<SyncAudioCard, AudioTrack> = {
   noteFontScale: fontScale('noteFontScale'),
   tagFontScale: fontScale('tagFontScale'),
   cueData: {
-    accepts: (value, { duration, config, place }) => validCueData(value, duration, config.tracks, place),
-    optional: true,
+    accepts: (value, { duration, config, place }): value is SyncCueData | undefined =>
+      value === undefined || validCueData(value, duration, config.tracks, place),
     read: (card, host) => captureCueData(card, host.places),
     take: (data, { duration }, { music }) => (data ? appliedCueData(data, music, duration) : {}),
   },
 }
 
 /** Fields that a host sends only where all followers have learned of them. */
-const EXTENSIONS: Partial<Record<keyof SettingsRequirements, readonly (keyof SyncAudioCard)[]>> = {
-  requiresChannelMode: ['channelMode'],
-  requiresStandbyTargets: ['standbyCategory'],
-  requiresTagLabels: ['tagLabel', 'tagColor'],
-  requiresFontScales: ['noteFontScale', 'tagFontScale'],
-  requiresCueData: ['cueData'],
-}
+const EXTENSIONS: readonly [keyof SettingsRequirements, ...(keyof SyncAudioCard)[]][] = [
+  ['requiresChannelMode', 'channelMode'],
+  ['requiresStandbyTargets', 'standbyCategory'],
+  ['requiresTagLabels', 'tagLabel', 'tagColor'],
+  ['requiresFontScales', 'noteFontScale', 'tagFontScale'],
+  ['requiresCueData', 'cueData'],
+]
 
-/** The table for a host whose followers know these extensions. */
-export function audioFieldsFor(extensions: SettingsRequirements): SyncFields<SyncAudioCard, AudioTrack> {
-  const hidden = Object.entries(EXTENSIONS)
-    .filter(([name]) => !extensions[name as keyof SettingsRequirements])
-    .flatMap(([, fields]) => fields)
-  const shown = Object.entries(AUDIO_FIELDS).filter(([name]) => !hidden.includes(name as never))
-  return Object.fromEntries(shown) as typeof AUDIO_FIELDS
-}
+/** What a host leaves out where its followers know only these extensions. */
+export const hiddenAudioFields = (extensions: SettingsRequirements): readonly (keyof SyncAudioCard)[] =>
+  EXTENSIONS.flatMap(([extension, ...fields]) => (extensions[extension] ? [] : fields))

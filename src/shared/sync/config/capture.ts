@@ -1,9 +1,9 @@
 import type { Phrase } from '../../editing/quick-phrases'
-import { type AudioTrack, isAudioTrack, type Project, type TextTrack, type Track } from '../../show/records'
+import { isAudioTrack, type Project, type Track } from '../../show/records'
 import type { SettingsRequirements } from '../capabilities'
 import { MAX_SYNC_CARDS, MAX_SYNC_CATEGORIES } from '../content'
 import type { SyncScope } from '../scope'
-import { audioFieldsFor } from './audio-fields'
+import { AUDIO_FIELDS, hiddenAudioFields } from './audio-fields'
 import { invalidConfig, validConfig } from './config'
 import { type HostShow, readFields } from './fields'
 import type { SyncCard, SyncConfig, SyncSequenceScope, SyncShowData } from './records'
@@ -21,13 +21,13 @@ class Surroundings implements HostShow {
   readonly #orders: ReadonlyMap<string, number>
   readonly #categories: ReadonlyMap<string, number>
   readonly #rooms: readonly string[]
-  readonly #fields: ReturnType<typeof audioFieldsFor>
+  readonly #hidden: ReturnType<typeof hiddenAudioFields>
   readonly #items = new WeakMap<Track, SyncCard>()
 
   constructor({ project, tracks }: SyncScope, extensions: SettingsRequirements, seen: readonly unknown[]) {
     this.extensions = extensions
     this.#seen = seen
-    this.#fields = audioFieldsFor(extensions)
+    this.#hidden = hiddenAudioFields(extensions)
     this.places = new Map(tracks.filter(isAudioTrack).map(({ id }, place) => [id, place]))
     this.#orders = new Map(project.tracks.map(({ id }, order) => [id, order]))
     this.#categories = new Map(project.categories.map(({ id }, at) => [id, at]))
@@ -72,8 +72,8 @@ class Surroundings implements HostShow {
     let item = this.#items.get(card)
     if (!item) {
       item = isAudioTrack(card)
-        ? readFields(this.#fields, card as AudioTrack, this)
-        : readFields(TEXT_FIELDS, card as TextTrack, this)
+        ? readFields(AUDIO_FIELDS, card, this, this.#hidden)
+        : readFields(TEXT_FIELDS, card, this)
       this.#items.set(card, item)
     }
     return item

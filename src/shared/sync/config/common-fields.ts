@@ -1,41 +1,53 @@
 import { isCell } from '../../show/cells/cells'
-import type { Track } from '../../show/records'
+import type { AudioTrack } from '../../show/records'
 import { MAX_SYNC_CARDS } from '../content'
 import type { SyncFields } from './fields'
-import type { SyncAudioCard, SyncTextCard } from './records'
-import { colorToken, count, hexColor, LATEST_MOMENT, number, orNull, text, whole } from './rules'
+import type { SyncCardBase } from './records'
+import {
+  colorToken,
+  count,
+  finiteOr,
+  hexColor,
+  LATEST_MOMENT,
+  number,
+  orMissing,
+  orNull,
+  text,
+  whole,
+} from './rules'
 
-type Common = Omit<Pick<SyncAudioCard, keyof SyncAudioCard & keyof SyncTextCard>, 'kind'>
+type CommonCard = Pick<
+  AudioTrack,
+  'id' | 'importedAt' | 'categoryId' | 'title' | 'color' | 'cardColor' | 'note' | 'slot' | 'allSlot'
+>
 
 /** What music and text cards have alike. */
-export const COMMON_FIELDS: SyncFields<Common, Track> = {
+export const COMMON_FIELDS: SyncFields<SyncCardBase, CommonCard> = {
   order: {
-    accepts: (value, { config }) => whole(0, config.tracks.length - 1)(value, undefined as never),
+    accepts: (value, { config }): value is number => whole(0, config.tracks.length - 1)(value),
     read: ({ id }, host) => host.orderOf(id),
     take: () => ({}),
   },
   importedAt: {
     accepts: orNull(number(0, LATEST_MOMENT)),
-    read: ({ importedAt }) => (Number.isFinite(importedAt) ? importedAt! : null),
+    read: ({ importedAt }) => finiteOr(importedAt, null),
     take: (value) => ({ importedAt: value ?? undefined }),
   },
   category: {
-    accepts: (value, { config: { categories, showData } }) =>
-      Number.isSafeInteger(value) &&
-      (value as number) >= (showData ? -1 : 0) &&
-      (value as number) < categories.length,
+    accepts: (value, { config: { categories, showData } }): value is number =>
+      whole(showData ? -1 : 0, categories.length - 1)(value),
     read: ({ categoryId }, host) => host.categoryAt(categoryId),
-    take: (value, _own, { categories }) => ({ categoryId: categories[value!]?.id ?? '' }),
+    take: (value, _own, { categories }) => ({ categoryId: categories[value]?.id ?? '' }),
   },
   title: {
     accepts: text(),
     read: ({ title }) => title || '',
-    take: (title) => ({ title: title! }),
+    take: (title) => ({ title }),
   },
   color: {
     accepts: colorToken,
     read: ({ color }) => color || 'teal',
-    take: (color) => ({ color: color! }),
+    take: (color) => ({ color }),
   },
   cardColor: {
     accepts: orNull(hexColor),
@@ -49,12 +61,11 @@ export const COMMON_FIELDS: SyncFields<Common, Track> = {
   },
   slot: {
     accepts: orNull(count),
-    read: ({ slot }) => (Number.isFinite(slot) ? slot! : null),
+    read: ({ slot }) => finiteOr(slot, null),
     take: (value) => ({ slot: value ?? undefined }),
   },
   allSlot: {
-    accepts: whole(0, MAX_SYNC_CARDS),
-    optional: true,
+    accepts: orMissing(whole(0, MAX_SYNC_CARDS)),
     read: ({ allSlot }) => (isCell(allSlot) ? allSlot : undefined),
     take: (allSlot) => ({ allSlot }),
   },

@@ -31,7 +31,7 @@ function validScopes(scopes: unknown, { categories, tracks }: SyncConfig, music:
   const seen = new Set<unknown>()
   return (scopes as unknown[]).every((scope) => {
     if (!hasExactKeys(scope, ['category', 'tracks'])) return false
-    const { category, tracks: places } = scope as unknown as SyncSequenceScope
+    const { category, tracks: places } = scope
     if (seen.has(category) || (category !== null && !categories[Number(category)])) return false
     seen.add(category)
     if (places === null) return true
@@ -70,7 +70,7 @@ export function validConfig(
   sound = new WeakSet<SyncCard>(),
 ): value is SyncConfig {
   if (!hasExactKeys(value, TOP, MORE)) return false
-  const config = value as unknown as SyncConfig
+  const config = value as SyncConfig
   const { version, name, sortMode, categories, tracks, showData } = config
   if (version !== 1 || !isName(name) || !SORT_MODES.includes(sortMode)) return false
   if (!Array.isArray(categories) || categories.length > MAX_SYNC_CATEGORIES) return false
@@ -90,7 +90,7 @@ export function validConfig(
     const isMusic = place < music.length
     if (!sound.has(card)) {
       const received = { config, card, duration: music[place]?.duration ?? 0, place }
-      if (!acceptFields(isMusic ? AUDIO_FIELDS : TEXT_FIELDS, card, received)) return false
+      if (!acceptFields(isMusic ? AUDIO_FIELDS : TEXT_FIELDS, received)) return false
       sound.add(card)
     }
     if (orders.has(card.order)) return false

@@ -1,5 +1,5 @@
 import type { Category, Track } from '../../show/records'
-import type { Accepts } from './rules'
+import type { SyncConfig } from './records'
 
 /** The host's show, as far as a card's settings name other parts of it. */
 export interface HostShow {
@@ -18,56 +18,70 @@ export interface FollowerShow {
   readonly music: readonly Track[]
 }
 
-/** One field of a card on its way: what may arrive, how the host reads it, and what a follower makes of it. */
-export interface SyncField<Item, Name extends keyof Item, Card> {
-  readonly accepts: Accepts
-  /** A host sends it only where it means something, or is understood. */
-  readonly optional?: true
-  /** Undefined leaves an optional field out. */
-  read(card: Card, host: HostShow): Item[Name] | undefined
-  take(value: Item[Name] | undefined, own: Card, show: FollowerShow, item: Item): Partial<Card>
+/** What a value is judged against: the settings that it came in, and the card that it is for. */
+export interface Received {
+  readonly config: SyncConfig
+  /** The card as it came; its other fields may be anything. */
+  readonly card: Readonly<Record<string, unknown>>
+  /** Seconds of the same file on this computer. */
+  readonly duration: number
+  readonly place: number
 }
 
-export type SyncFields<Item, Card> = {
-  readonly [Name in keyof Item]-?: SyncField<Item, Name, Card>
+/**
+ * One field of a card on its way: what may arrive, how the host reads it, and what a follower makes of it. A value of
+ * undefined is a field that was left out.
+ */
+interface SyncField<Value, Item, Card, Patch> {
+  accepts(value: unknown, received: Received): value is Value
+  read(card: Card, host: HostShow): Value
+  take(value: Value, own: Card, show: FollowerShow, item: Item): Patch
 }
 
-type AnyField = SyncField<Record<string, unknown>, string, unknown>
+/** How each field of `Item` comes from a card, and what it changes of one. */
+export type SyncFields<Item, Card, Patch = Partial<Card>> = {
+  readonly [Name in keyof Item]-?: SyncField<Item[Name], Item, Card, Patch>
+}
 
-const entries = (fields: object) => Object.entries(fields) as [string, AnyField][]
+/** A record of one field. */
+export const only = <Name extends string, Value>(name: Name, value: Value) =>
+  ({ [name]: value }) as Record<Name, Value>
 
-/** Reads a card with a table of fields. */
-export function readFields<Item, Card>(fields: SyncFields<Item, Card>, card: Card, host: HostShow): Item {
-  const item: Record<string, unknown> = {}
-  for (const [name, field] of entries(fields)) {
-    const value = field.read(card, host)
+/** Reads a card with a table of fields, all but the hidden ones. */
+export function readFields<Item, Card, Patch>(
+  fields: SyncFields<Item, Card, Patch>,
+  card: Card,
+  host: HostShow,
+  hidden: readonly (keyof Item)[] = [],
+): Item {
+  const item: Partial<Item> = {}
+  for (const name in fields) {
+    const value = hidden.includes(name) ? undefined : fields[name].read(card, host)
     if (value !== undefined) item[name] = value
   }
   return item as Item
 }
 
 /** What a card becomes with what has arrived. */
-export function takeFields<Item extends object, Card>(
-  fields: SyncFields<Item, Card>,
+export function takeFields<Item, Card, Patch extends object>(
+  fields: SyncFields<Item, Card, Patch>,
   item: Item,
   own: Card,
   show: FollowerShow,
-): Partial<Card> {
-  const received = item as Record<string, unknown>
-  return Object.assign(
-    {},
-    ...entries(fields).map(([name, field]) => field.take(received[name], own, show, received)),
-  )
+): Patch {
+  const patch = {}
+  for (const name in fields) Object.assign(patch, fields[name].take(item[name], own, show, item))
+  return patch as Patch
 }
 
+/** Whether the table knows each field that has come, and can use what is in it. */
 export function acceptFields(
-  fields: object,
-  item: Readonly<Record<string, unknown>>,
-  received: Parameters<Accepts>[1],
+  fields: Readonly<Record<string, { accepts(value: unknown, received: Received): boolean }>>,
+  received: Received,
 ): boolean {
-  const table = fields as Record<string, AnyField>
-  if (!Object.keys(item).every((name) => Object.hasOwn(table, name))) return false
-  return entries(table).every(([name, { accepts, optional }]) =>
-    Object.hasOwn(item, name) ? accepts(item[name], received) : optional === true,
+  const { card } = received
+  return (
+    Object.keys(card).every((name) => Object.hasOwn(fields, name)) &&
+    Object.entries(fields).every(([name, { accepts }]) => accepts(card[name], received))
   )
 }

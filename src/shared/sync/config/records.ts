@@ -38,7 +38,8 @@ export interface SyncShowData {
   readonly sequentialTracks: readonly number[] | null
 }
 
-interface SyncCardBase {
+/** What music and text cards have alike. */
+export interface SyncCardBase {
   /** The card's place in the host's own list. */
   readonly order: number
   readonly importedAt: number | null
