@@ -223,6 +223,12 @@ export class ProSync {
     return this.status()
   }
 
+  /** The operator of a follower goes on without a silent host. */
+  takeOver(): SyncStatus {
+    this.#follower?.takeOver()
+    return this.#changed()
+  }
+
   acknowledgeSettings(revision: number): void {
     this.#follower?.acknowledgeSettings(revision)
   }

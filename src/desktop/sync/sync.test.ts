@@ -47,14 +47,25 @@ test('a follower that types address and code gets what the host’s page says, a
   await expect.poll(() => host.sync.status().connected).toBe(false)
 })
 
-test('a pulled cable ends the session on both sides, and says so', async () => {
+test('a cable that is out for a moment silences the host, and a longer break ends the session on both sides', async () => {
   const { host, follower, cable } = await pair()
+  const passes = (ms: number) => {
+    for (const { clock } of [host, follower]) clock.advance(ms)
+  }
+  await nextFrame(host, follower)
   cable.pull()
-  host.clock.advance(6500)
-  follower.clock.advance(6500)
+  passes(1000)
+  expect(follower.sync.status().hostSilent).toBe(false)
+  passes(1500)
+  expect(follower.sync.status()).toMatchObject({ hostSilent: true, connected: true })
+  cable.plugIn()
+  await nextFrame(host, follower)
+  expect(follower.sync.status()).toMatchObject({ hostSilent: false, connected: true })
+
+  cable.pull()
+  passes(8000)
   expect([host, follower].map(({ sync }) => sync.status().connected)).toEqual([true, true])
-  host.clock.advance(2000)
-  follower.clock.advance(2000)
+  passes(2000)
   await expect.poll(() => host.sync.status().connected).toBe(false)
   await expect
     .poll(() => follower.sync.status())
@@ -65,6 +76,20 @@ test('a pulled cable ends the session on both sides, and says so', async () => {
       error: /^同步连接已断开，各机继续当前播放；确认连接后请重新配对。请确认主机/,
       projectBinding: { projectName: 'Show' },
     })
+})
+
+test('whoever takes over from a silent host is left alone by it, as if the session were lost', async () => {
+  const { host, follower, cable } = await pair()
+  cable.pull()
+  expect(follower.sync.takeOver()).toMatchObject({
+    role: 'follower',
+    connected: false,
+    authenticated: false,
+    error: /已由本机接管/,
+  })
+  cable.plugIn()
+  await expect.poll(() => host.sync.status().connected).toBe(false)
+  expect(follower.frames).toEqual([])
 })
 
 test('a message that somebody has changed ends that connection alone', async () => {

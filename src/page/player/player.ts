@@ -214,7 +214,7 @@ export function createPlayer(
     createImports(createImportHost(core, openPackage)),
     createEditing(player),
   )
-  Object.assign(core.ops, behindDoors(operations, core.guards))
+  Object.assign(core.ops, behindDoors(operations, core.guards, core.moments))
 
   followSoundRules(core)
   letDecksFollowCards(core)

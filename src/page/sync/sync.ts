@@ -21,8 +21,13 @@ const PHRASES_UPGRADE = '部分接收端需升级才能同步快捷词条；音�
 
 export type StartRequest = Pick<SyncStart, 'role' | 'host' | 'code' | 'deviceId'>
 
+const recordLoss = () =>
+  recordPlaybackDiagnostic('sync.disconnected', { source: 'follower', state: 'local-takeover' }, true)
+
 export interface SyncState {
   readonly status: SyncStatus
+  /** Another computer leads this one, though it may be silent for a moment. */
+  readonly isLed: boolean
   /** A start is under way. */
   readonly busy: boolean
   /** Source texts; empty when nothing is wrong. */
@@ -50,13 +55,14 @@ export interface Sync {
 }
 
 export function createSync(player: Player, subjects: SyncSubjects): Sync {
-  const { desktop, store, library, following, ops, scope } = player
+  const { desktop, store, library, following, moments, ops, scope } = player
   const bridge = desktop?.ombrixProSync
   const joined = joinedSubjects(player, subjects)
   const pitch = createPitchCopies(player)
   const ownShow = new OwnShow(player)
   const state = observable<SyncState>({
     status: SYNC_OFF,
+    isLed: false,
     busy: false,
     error: '',
     warning: '',
@@ -73,6 +79,8 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
   let life = new Scope()
   life.dispose()
   let follower: Follower | null = null
+  /** The operator has gone on without his host: whatever it was said to do before counts no more. */
+  let hasTakenOver = false
   const globalStop = followStops(
     player,
     bridge,
@@ -83,18 +91,26 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
   function isFollowing(next: SyncStatus): boolean {
     if (next.role !== 'follower') return false
     const isPaused = next.projectBinding?.state === 'suspended'
-    return next.connected || (next.authenticated && (following.on.get() || isPaused))
+    return next.connected || (next.authenticated && (state.get().isLed || isPaused))
   }
 
   function enter(): void {
-    if (following.on.get()) return
     following.enter()
+    if (state.get().isLed) return
+    set({ isLed: true })
     for (const subject of joined) subject.enter?.()
+  }
+
+  /** The host is silent: what plays goes on, and the operator's own commands act. */
+  function wait(): void {
+    follower?.wait()
+    following.wait()
   }
 
   /** The host is gone or left: this computer is its operator's again. */
   function leave(): void {
-    if (!following.on.get()) return
+    if (!state.get().isLed) return
+    set({ isLed: false })
     follower?.release()
     following.leave()
     for (const subject of joined) subject.leave?.()
@@ -104,7 +120,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     const before = status()
     const isStale =
       next.role === before.role && (next.project?.revision ?? 0) < (before.project?.revision ?? 0)
-    if (isStale) return
+    if (isStale || (hasTakenOver && next.authenticated)) return
     const wasHeld = before.role === 'follower' && (before.connected || before.authenticated)
     const isHeld = next.role === 'follower' && (next.connected || next.authenticated)
     const bound = [before.projectBinding?.revision, next.projectBinding?.revision]
@@ -112,15 +128,33 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     if (isNewlyTaken || (bound[0] && bound[1] && bound[0] !== bound[1])) follower?.suspend(next)
     if (before.authenticated && !next.authenticated) follower?.dropContent()
     if (wasHeld && !isHeld) {
-      const lost = { source: 'follower', state: 'local-takeover' }
-      recordPlaybackDiagnostic('sync.disconnected', lost, true)
+      recordLoss()
       if (next.error) ops.notify(next.error, 'error')
     }
     const follows = isFollowing(next)
     set({ status: next, ...((next.error || next.connected) && { error: next.error }) })
-    if (follows) enter()
-    else leave()
+    if (!follows) leave()
+    else if (next.hostSilent) wait()
+    else enter()
   }
+
+  /** The first command while the host is silent ends the following, before it acts. */
+  async function takeOver(): Promise<void> {
+    if (!state.get().isLed || !status().hostSilent) return
+    hasTakenOver = true
+    leave()
+    recordLoss()
+    set({ status: { ...status(), connected: false, authenticated: false, hostSilent: false } })
+    const own = life
+    const next = await bridge?.takeOver().catch(() => null)
+    if (!next || life !== own) return
+    accept(next)
+    ops.notify(next.error)
+  }
+  moments.on('hand', () => void takeOver())
+  moments.on('command', ({ by }) => {
+    if (by === 'operator' || by === 'phone') void takeOver()
+  })
 
   async function stop(message = ''): Promise<void> {
     life.dispose()
@@ -180,6 +214,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     leave()
     const own = new Scope()
     life = own
+    hasTakenOver = false
     set({ busy: true, error: '', warning: '' })
     try {
       const fingerprint = await syncFingerprint(shared)

@@ -30,6 +30,8 @@ export const FOLLOWING: SyncStatus = {
   },
 }
 
+const LOST: SyncStatus = { ...FOLLOWING, connected: false, authenticated: false, error: 'lost' }
+
 /** Work that no clock of the test moves, such as a digest. */
 export const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
 
@@ -39,6 +41,7 @@ export async function goAsFollower(own: Project, hostShow: Project, status = FOL
     'ombrixProSync.status': () => SYNC_OFF,
     'ombrixProSync.start': () => status,
     'ombrixProSync.stop': () => SYNC_OFF,
+    'ombrixProSync.takeOver': () => LOST,
     'ombrixProSync.acknowledgeSettings': () => {},
     'relays.claimFrame': () => true,
     'relays.claimStopAll': () => true,
@@ -123,12 +126,11 @@ export async function goAsFollower(own: Project, hostShow: Project, status = FOL
       seekRevision += 1
     },
     lost: async () => {
-      desktop.emit('ombrixProSync.onStatus', {
-        ...FOLLOWING,
-        connected: false,
-        authenticated: false,
-        error: 'lost',
-      })
+      desktop.emit('ombrixProSync.onStatus', LOST)
+      await player.advance(0)
+    },
+    async silent(hostSilent = true) {
+      desktop.emit('ombrixProSync.onStatus', { ...FOLLOWING, hostSilent })
       await player.advance(0)
     },
   }

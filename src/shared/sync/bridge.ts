@@ -52,6 +52,8 @@ export const syncBridge = {
       restart: 'start',
     }),
     stop: request<() => SyncStatus>('pro-sync:stop'),
+    /** Leaves a silent host, as if it were lost: the session stays until the operator ends it. */
+    takeOver: request<() => SyncStatus>('pro-sync:take-over'),
     /** False: the frame is of another show, or nobody could take it. */
     publish: request<(frame: SyncFrame) => boolean>('pro-sync:publish', { restart: 'start' }),
     setContent: request<(content: SyncContentSnapshot | SyncSelectionNotice) => SyncStatus>(

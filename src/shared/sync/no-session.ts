@@ -11,6 +11,7 @@ export const NO_SESSION: SessionStatus = {
   contentRevision: 0,
   role: 'off',
   connected: false,
+  hostSilent: false,
   peers: [],
   settingsRevision: 0,
   addresses: [],

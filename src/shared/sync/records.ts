@@ -93,6 +93,8 @@ export interface SyncStatus {
   readonly role: SyncRole
   /** A host has a follower; a follower takes frames. */
   readonly connected: boolean
+  /** The host of this follower has said nothing for a moment: what was due has not come. */
+  readonly hostSilent: boolean
   readonly peers: readonly SyncPeer[]
   /** The newest settings that every follower of this host has taken over; 0 without one. */
   readonly settingsRevision: number

@@ -74,6 +74,13 @@ test('the host opens another show and comes back: its follower pauses and goes o
   await host.sync.setContent(snapshotOf([other], 'Other', 'show-2'))
   const binding = { state: 'suspended', hostProjectName: 'Other', projectName: 'Show' }
   await expect.poll(() => follower.sync.status()).toMatchObject({ connected: false, projectBinding: binding })
+  // It says nothing of what it plays, but it is there.
+  for (let second = 0; second < 4; second += 1) {
+    const news = follower.statuses.length
+    follower.clock.advance(1000)
+    await expect.poll(() => follower.statuses.length).toBeGreaterThan(news)
+    expect(follower.sync.status().hostSilent).toBe(false)
+  }
 
   await host.sync.setContent(snapshotOf(ids))
   await expect

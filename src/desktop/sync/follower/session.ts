@@ -10,11 +10,13 @@ import { withHelp } from '../status'
 import type { FollowerEvents, SyncTools } from '../tools'
 import { type Endpoint, endpointText } from '../wire/addresses'
 import { isGlobalStop } from '../wire/messages'
+import { LOST_AFTER_MS } from '../wire/silence'
 import { adviceFor } from './advice'
 import { Binding } from './binding'
 import { type ConnectionEnd, HostConnection } from './connection'
 import { FollowerContent } from './content'
 import { HostClock } from './host-clock'
+import { HostSilence } from './host-silence'
 
 /** Within this time a host is tried at its other addresses, too. */
 const ALL_ADDRESSES_MS = 18_000
@@ -24,12 +26,11 @@ const OPENING_MS = 6000
 const OPENING_BEFORE_OTHERS_MS = 3500
 const PAIRING_MS = 10_000
 const PING_MS = 1000
-/** As long as the host's. */
-const SILENCE_MS = 9000
 /** Frames out of this range say nothing about now. A clock's estimate may be a little ahead. */
 const FRAME_AGE = { from: -100, to: 750 }
 
 const LOST = '同步连接已断开，各机继续当前播放；确认连接后请重新配对'
+const TAKEN_OVER = '主机无响应，已由本机接管；需要跟随时请重新配对。'
 
 export interface FollowerRequest {
   readonly fingerprint: string
@@ -50,6 +51,7 @@ export class FollowerSession {
   readonly #events: FollowerEvents
   readonly #code: string
   readonly #hostClock = new HostClock()
+  readonly #silence: HostSilence
   readonly #binding = new Binding()
   #show: { readonly fingerprint: string; readonly name: string }
   #connection: HostConnection | null = null
@@ -68,6 +70,7 @@ export class FollowerSession {
     this.#show = { fingerprint: request.fingerprint, name: request.name }
     this.#globalStopRevision = request.globalStopRevision
     this.content = new FollowerContent(tools, events, this)
+    this.#silence = new HostSilence(tools.clock, this.scope, tools.changed)
   }
 
   end(): Promise<void> {
@@ -109,6 +112,7 @@ export class FollowerSession {
       contentRevision: this.content.revision,
       role: 'follower',
       connected: this.#ready,
+      hostSilent: this.#silence.on,
       name: this.#show.name,
       error: this.#error,
       latencyMs: this.#hostClock.roundTrip,
@@ -173,13 +177,28 @@ export class FollowerSession {
     this.#connection = connection
   }
 
-  #lost(connection: HostConnection, { code, reason, explained }: ConnectionEnd): void {
-    const wasTaken = this.#authenticated
+  /** The host is silent, and the operator goes on alone. */
+  takeOver(): void {
+    const connection = this.#connection
+    if (!connection || !this.#authenticated) return
+    this.#letGo()
+    this.#error = TAKEN_OVER
+    connection.record({ stage: 'websocket', ok: false, code: 'HOST_SILENT', message: TAKEN_OVER }, TAKEN_OVER)
+    connection.drop()
+  }
+
+  #letGo(): void {
     this.#connection = null
     this.#authenticated = false
     this.#ready = false
     this.#stopPings()
+    this.#silence.end()
     this.content.connectionLost()
+  }
+
+  #lost(connection: HostConnection, { code, reason, explained }: ConnectionEnd): void {
+    const wasTaken = this.#authenticated
+    this.#letGo()
     if (wasTaken) {
       this.#error = withHelp(LOST)
       const message = `已建立的同步连接关闭 (${code})`
@@ -262,13 +281,14 @@ export class FollowerSession {
     this.content.begin(contentRevision, this.#ready)
     this.#globalStopRevision = isCount(globalStopRevision) ? globalStopRevision : 0
     this.#lastPong = clock.steady()
+    this.#silence.hear()
     this.#error = ''
     connection.record({ stage: 'ready', ok: true, code: 'PAIRED', message: '同步连接与配对验证成功' })
     const ping = () => void connection.send({ type: 'ping', t0: clock.steady() })
     ping()
     this.#stopPings = this.scope.add(
       clock.every(PING_MS, () => {
-        if (clock.steady() - this.#lastPong > SILENCE_MS) connection.drop()
+        if (clock.steady() - this.#lastPong > LOST_AFTER_MS) connection.drop()
         else ping()
       }),
     )
@@ -302,6 +322,7 @@ export class FollowerSession {
       sourceAt: at,
       globalStopRevision: this.#globalStopRevision,
     }
+    this.#silence.hear()
     this.#events.frame(envelope)
   }
 
@@ -309,6 +330,8 @@ export class FollowerSession {
     if (typeof t0 !== 'number' || typeof t1 !== 'number' || typeof t2 !== 'number') return
     this.#lastPong = this.#tools.clock.steady()
     this.#hostClock.take({ t0, t1, t2 }, this.#lastPong)
+    // Without the music, or while the host has another show open, nothing else is due.
+    if (!this.#ready) this.#silence.hear()
     this.#tools.changed()
   }
 
@@ -317,6 +340,7 @@ export class FollowerSession {
     if (!isGlobalStop(stop)) throw new Error('Invalid global stop')
     if (!this.accepts(project) || stop.revision <= this.#globalStopRevision) return
     this.#globalStopRevision = stop.revision
+    this.#silence.hear()
     this.#events.stopAll({ project, ...stop })
   }
 
@@ -336,6 +360,7 @@ export class FollowerSession {
     if (!this.accepts(project) || fingerprint !== this.#show.fingerprint) return
     if (!this.content.resume(contentRevision)) return
     this.#ready = true
+    this.#silence.hear()
     this.#tools.changed()
   }
 }

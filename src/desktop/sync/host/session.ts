@@ -17,6 +17,7 @@ import type { SyncTools } from '../tools'
 import { closeSoon } from '../wire/close-soon'
 import type { Incoming } from '../wire/incoming'
 import { isGlobalStop } from '../wire/messages'
+import { LOST_AFTER_MS } from '../wire/silence'
 import { HostContent } from './content'
 import type { Introduction } from './pairing'
 import { Peer } from './peer'
@@ -25,11 +26,6 @@ import { receiveStranger } from './reception'
 import { type HostServer, openHostServer, type Route } from './server'
 
 const SWEEP_MS = 1000
-/**
- * A follower that says nothing for so long has lost the network, or is asleep. After a cable was out for a moment, TCP
- * alone can be silent for seven seconds.
- */
-const SILENCE_MS = 9000
 /** Nobody waits any longer for what it has taken over. */
 const SLOW_MS = 2000
 
@@ -150,6 +146,7 @@ export class HostSession {
       contentRevision: this.#content.revision,
       role: 'host',
       connected: peers.length > 0,
+      hostSilent: false,
       peers: peers.map(({ facts }) => facts),
       settingsRevision: heard.length > 0 ? Math.min(...heard.map(({ settings }) => settings)) : 0,
       addresses: ownAddresses.map((address) => `${address}:${this.port}`),
@@ -288,7 +285,7 @@ export class HostSession {
   #sweep(): void {
     const now = this.#tools.clock.steady()
     const peers = [...this.#peers.values()]
-    for (const peer of peers) if (now - peer.lastPing > SILENCE_MS) peer.drop()
+    for (const peer of peers) if (now - peer.lastPing > LOST_AFTER_MS) peer.drop()
     const slow = peers.filter(({ lastPing }) => now - lastPing > SLOW_MS).length
     if (slow === this.#slow) return
     this.#slow = slow

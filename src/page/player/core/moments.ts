@@ -35,6 +35,8 @@ export type Command = Act & {
 
 interface Happenings {
   command: Command
+  /** Somebody uses a command of the Player, also one that leaves alone what plays; told before it acts. */
+  hand: { readonly operation: string }
   /** A start takes its deck; it may still fail. `afresh` is false where a paused card goes on. */
   starting: MeantCard & { readonly afresh: boolean }
   /** A start is really heard: once for each start. `from` is the view in which the card was started. */
@@ -55,6 +57,7 @@ type Hearers = { readonly [Name in keyof Happenings]: Entries<(moment: Happening
 export class Moments {
   readonly #hearers: Hearers = {
     command: new Entries(),
+    hand: new Entries(),
     starting: new Entries(),
     sounding: new Entries(),
     ended: new Entries(),

@@ -27,7 +27,9 @@ export interface Following {
   readonly on: Observable<boolean>
   /** From now on another computer starts, stops and moves everything. */
   enter(): void
-  /** What sounds goes on as it would have there, and the operator has his computer in hand. */
+  /** That computer is silent: what sounds goes on as it would have there, and the operator's own commands act. */
+  wait(): void
+  /** The operator has his computer in hand for good. */
   leave(): void
   /** Another computer decides about the shows, also while this one only gets ready to follow. */
   readonly locked: Observable<boolean>
@@ -52,8 +54,8 @@ export function createFollowing(core: PlayerCore): Following {
   let replaced: readonly string[] = []
   let toldLimit = false
 
-  const { on, locked, host, loops } = following
-  scope.add(guards.add(followerGuard(following, store.get), [on, locked, loops]))
+  const { on, led, locked, host, loops } = following
+  scope.add(guards.add(followerGuard(following, store.get), [on, led, locked, loops]))
 
   /** A pass is over: what the host said of it, too. */
   const forgetLoop = (id: string) => {
@@ -112,6 +114,16 @@ export function createFollowing(core: PlayerCore): Following {
     if (!isSame) ops.replaceProject(project, { ...project, sequential, sequentialCategoryId })
   }
 
+  function wait(): void {
+    if (!on.get()) return
+    store.batch(() => {
+      withdrawAll()
+      on.set(false)
+      keepPlace(core)
+      ops.transportChanged()
+    })
+  }
+
   return {
     on,
     apply: (run) => following.apply(run),
@@ -128,18 +140,19 @@ export function createFollowing(core: PlayerCore): Following {
         memory.bus.main.queue = []
         ops.stopMonitorOutput()
         on.set(true)
+        led.set(true)
       })
     },
 
+    wait,
+
     leave() {
-      if (!on.get()) return
+      if (!led.get()) return
       store.batch(() => {
-        withdrawAll()
+        wait()
         keepSound(core)
-        on.set(false)
         host.set(null)
-        keepPlace(core)
-        ops.transportChanged()
+        led.set(false)
       })
     },
 

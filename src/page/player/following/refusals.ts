@@ -16,12 +16,15 @@ const WHILE_LOCKED: Readonly<Record<string, Refusal>> = {
 /** What a computer refuses while another one leads it. */
 export function followerGuard(following: FollowingState, state: () => PlayerState): Guard {
   const isLocked = () => !following.applies && (following.on.get() || following.locked.get())
+  const isLed = () => !following.applies && following.led.get()
+  const noTimecode = { message: '多机跟随中，请先退出跟随再使用时间码跟随。' }
   return {
     start(_track, _phase, by) {
+      // Nobody follows two at once.
+      if (by === 'timecode' && isLed()) return noTimecode
       // A deck may be opened ahead: the leading computer will start it.
       if (!following.refuses || by === 'sync' || by === undefined) return null
-      if (by === 'schedule') return { message: '多机跟随中，由主机控制播放' }
-      return by === 'timecode' ? { message: '多机跟随中，请先退出跟随再使用时间码跟随。' } : {}
+      return by === 'schedule' ? { message: '多机跟随中，由主机控制播放' } : {}
     },
     loops({ id, loop }) {
       const host = following.loops.get().get(id)
@@ -30,7 +33,7 @@ export function followerGuard(following: FollowingState, state: () => PlayerStat
       return isChanged ? undefined : host.loop
     },
     commands: () => following.refuses,
-    effects: () => following.refuses,
+    effects: isLed,
     edits: isLocked,
     imports: () => (isLocked() ? 'following' : null),
     remote(action, from) {

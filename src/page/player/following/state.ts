@@ -26,7 +26,10 @@ export interface HostLoop {
 
 /** Whether another computer leads this one, and what it says. */
 export class FollowingState {
+  /** It starts, stops and moves everything. */
   readonly on = observable(false)
+  /** From its first word to its last, also while it is silent and the operator's own commands act. */
+  readonly led = observable(false)
   /** Shows belong to the leading computer: also while this one only gets ready to follow. */
   readonly locked = observable(false)
   readonly host = observable<HostSound | null>(null)

@@ -4,7 +4,7 @@ import type { Project } from '#shared/show/records'
 import { SettingsReader } from '#shared/sync/config/capture'
 import { syncScope } from '#shared/sync/scope'
 import { note } from '#shared/testing/cards'
-import { type TestCard, testShow } from '../../testing/player'
+import { type TestCard, type TestPlayer, testShow } from '../../testing/player'
 import { syncFingerprint } from '../fingerprint'
 import { captureSyncContent } from '../host/content'
 import { FOLLOWING, goAsFollower, settle } from '../testing'
@@ -159,6 +159,67 @@ test('a card that the host has paused goes on with Space when the host is lost',
   await player.press('Space')
   await player.advance(0.1)
   expect(deck('a')!.position).toBeCloseTo(42.1, 1)
+})
+
+test.each<[string, (player: TestPlayer) => unknown, object]>([
+  ['a pause', (player) => player.press('Space'), { a: 'silent' }],
+  ['the next card', (player) => player.press('PageUp'), { a: 'silent', b: 'sounding' }],
+  ['a stop', (player) => player.press('Escape'), { a: 'silent' }],
+  ['the volume', ({ ops }) => ops.changeVolume(20), { a: 'sounding' }],
+  ['a click on another card', (player) => player.select('b'), { a: 'sounding' }],
+])('when the host is silent, %s acts, and ends the following', async (_, command, phases) => {
+  const { player, host, deck, desktop } = await follow([here('a'), here('b')])
+  await host.plays({ 'host-a': { position: 5 } })
+  await player.advance(1)
+  player.ops.changeVolume(50)
+  expect(player.store.get().volume).toBe(100)
+  await host.silent()
+  expect(desktop.asked.map(([channel]) => channel)).not.toContain('pro-sync:take-over')
+  await command(player)
+  await player.advance(1)
+  // It may have been a cable: what its host says now comes too late.
+  await host.silent(false)
+  await host.plays({ 'host-a': { position: 60, serial: 2 } }, { volume: 100 })
+  await player.advance(1)
+  for (const [id, phase] of Object.entries(phases)) expect([id, deck(id)?.phase]).toEqual([id, phase])
+  expect(player.following.on.get()).toBe(false)
+  expect(player.sync.state.get().status).toMatchObject({ role: 'follower', connected: false })
+})
+
+test('a host that speaks again goes on leading, and what plays is not touched', async () => {
+  const { player, host, deck } = await follow([here('a'), here('b')])
+  await host.plays({ 'host-a': { position: 5 } }, { ducked: true, duckPercent: 35 })
+  await player.advance(1)
+  const { generation } = deck('a')!
+  await host.silent()
+  await player.advance(3)
+  await host.silent(false)
+  await host.plays({ 'host-a': { position: 9 } })
+  await player.advance(0.1)
+  expect(deck('a')).toMatchObject({ phase: 'sounding', generation })
+  expect(player.env.preferences.get()).toMatchObject({ duckingPercent: 25 })
+  await player.press('Space')
+  await player.advance(0.1)
+  expect(deck('a')!.phase).toBe('sounding')
+  await host.plays({ 'host-b': { position: 0 } })
+  await player.advance(0.1)
+  expect([deck('a')!.phase, deck('b')!.phase]).toEqual(['silent', 'sounding'])
+})
+
+test.each([
+  ['and is led on when the host speaks again', false],
+  ['and a command leaves alone what it is just starting', true],
+])('a running sequence goes on while the host is silent, %s', async (_, isTaken) => {
+  const { player, host, deck } = await follow([here('a'), here('b', { cueOut: 10 })])
+  await host.plays({ 'host-b': { position: 8 } }, { sequential: true, selected: 1, selections: [1] })
+  await player.advance(0.5)
+  await host.silent()
+  for (let step = 0; step < 500 && deck('a')?.phase !== 'starting'; step++) await player.advance(0.005)
+  if (isTaken) player.ops.changeVolume(50)
+  await player.advance(0.5)
+  expect([deck('b')!.phase, deck('a')!.phase]).toEqual(['silent', 'sounding'])
+  await host.silent(false)
+  expect(player.following.on.get()).toBe(!isTaken)
 })
 
 test('its own stop button silences this computer at once, and leaves the host', async () => {

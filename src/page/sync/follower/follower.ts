@@ -30,6 +30,8 @@ export interface Follower {
   receiveFrame(envelope: SyncFrameEnvelope): void
   receiveStopAll(stop: SyncStopAll): void
   receiveContent(content: SyncReceivedContent): Promise<void>
+  /** The host is silent for a moment. */
+  wait(): void
   /** The host has another show open, or this one again: what sounds here goes on. */
   suspend(status: SyncStatus): void
   /** The host is lost, or left. */
@@ -109,6 +111,8 @@ export function followHost(session: Session, first: Pairing, pitch: PitchCopies)
     async receiveContent(content) {
       if (isOfBoundShow(session.status(), content.project)) await arrivals.receive(content)
     },
+
+    wait: () => playback.wait(),
 
     suspend(status) {
       arrivals.drop()

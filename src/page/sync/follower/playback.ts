@@ -8,7 +8,9 @@ export interface FollowedPlayback {
   receive(frame: SyncStateFrame, scope: SyncScope, envelope: SyncFrameEnvelope, ageMs: number): void
   /** The same music with other settings: the next frame counts only when it says everything. */
   takeSettings(scope: SyncScope): void
-  /** The host has another show open. What was acted on is no new start when it comes back. */
+  /** The host is silent. What was acted on is no new start when it speaks again. */
+  wait(): void
+  /** The same while it has another show open; then it says everything anew. */
   pause(): void
   /** Cards go on as they are. */
   end(): void
@@ -52,10 +54,10 @@ export function followPlayback({ player, joined, stop }: Session): FollowedPlayb
     for (const subject of joined) subject.show?.(meta, scope, envelope)
   }
 
-  function letGo(): void {
+  function wait(): void {
+    if (replica) transport = replica.transportState()
     replica?.release()
     replica = null
-    isShown = false
   }
 
   return {
@@ -81,14 +83,17 @@ export function followPlayback({ player, joined, stop }: Session): FollowedPlayb
       isShown = false
     },
 
+    wait,
+
     pause() {
-      if (replica) transport = replica.transportState()
-      letGo()
+      wait()
+      isShown = false
     },
 
     end() {
+      wait()
       transport = []
-      letGo()
+      isShown = false
     },
   }
 }

@@ -5,7 +5,7 @@ import { MAX_SYNC_CARDS, MAX_SYNC_CATEGORIES } from '../content'
 import { hasExactKeys } from '../exact-keys'
 import { AUDIO_FIELDS } from './audio-fields'
 import { acceptFields } from './fields'
-import type { SyncCard, SyncConfig, SyncSequenceScope } from './records'
+import type { SyncCard, SyncConfig } from './records'
 import { colorToken } from './rules'
 import { TEXT_FIELDS } from './text-fields'
 
