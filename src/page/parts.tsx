@@ -32,7 +32,7 @@ export interface WindowPart {
   readonly close?: (program: Program) => void
 }
 
-/** What has a row of its own above the cards, because all of it is one button. */
+/** What has a row of its own above the cards for as long as it counts: they must not move under a hand. */
 export const ROWS: readonly WindowPart[] = [{ name: '多机同步', part: ProSyncFollowBanner }]
 
 /** What appears by itself at the cards. */

@@ -1,12 +1,7 @@
 import { lazy } from 'react'
 import type { Feature } from '../features'
 import { t } from '../text/i18n'
-import { isLed, isPaused, useProSync } from './use-sync'
-
-function FollowState() {
-  const sync = useProSync()
-  return t(isLed(sync) ? (isPaused(sync) ? '跟随已暂停' : '多机跟随中') : '多机同步')
-}
+import { FOLLOW_TITLES, followState, useProSync } from './use-sync'
 
 export const syncFeature: Feature = {
   id: 'sync',
@@ -14,6 +9,6 @@ export const syncFeature: Feature = {
   title: '多机同步',
   detail: '局域网主备 · 操作跟随',
   useOn: () => useProSync().status.role !== 'off',
-  state: FollowState,
+  state: () => t(FOLLOW_TITLES[followState(useProSync())]),
   panel: lazy(async () => ({ default: (await import('./panel/sync-settings')).ProSyncSettings })),
 }

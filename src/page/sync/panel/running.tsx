@@ -6,7 +6,7 @@ import { Progress } from '../../controls/progress'
 import { useDerived, usePlayer } from '../../player/use-player'
 import { defaultName, t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { isPaused, useProSync } from '../use-sync'
+import { FOLLOW_TITLES, followState, useProSync } from '../use-sync'
 import { CopyButton } from './copy-button'
 import { NetworkIcon } from './network-icon'
 
@@ -90,14 +90,15 @@ function Following() {
   const sync = useProSync()
   const { latencyMs, projectBinding, content } = sync.status
   const own = useDerived((derived) => derived.activeProject()?.name ?? '')
-  const paused = isPaused(sync)
+  const state = followState(sync)
+  const paused = state === 'paused'
   const name = defaultName(projectBinding?.projectName || own)
   return (
     <>
       <div className="sync-guide">
         <NetworkIcon />
         <div>
-          <strong>{t(paused ? '跟随已暂停' : '跟随主机操作')}</strong>
+          <strong>{t(state === 'led' ? '跟随主机操作' : FOLLOW_TITLES[state])}</strong>
           <p>{projectBinding ? t('跟随演出：{0}', [name]) : t('各机独立输出')}</p>
         </div>
       </div>

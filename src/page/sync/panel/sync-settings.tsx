@@ -7,7 +7,7 @@ import { useDerived, usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { defaultName, t } from '../../text/i18n'
 import { phraseWarning, type SyncState } from '../sync'
-import { isPaused, useProSync } from '../use-sync'
+import { FOLLOW_TITLES, followState, useProSync } from '../use-sync'
 import { useSyncChoice } from './choice'
 import { Network } from './network'
 import { Pairing } from './pairing'
@@ -22,7 +22,8 @@ const GUIDANCE = [
 ]
 
 function stateText(sync: SyncState): string {
-  if (isPaused(sync)) return '跟随已暂停'
+  const state = followState(sync)
+  if (state === 'paused' || state === 'silent') return FOLLOW_TITLES[state]
   const { connected, role, discovery } = sync.status
   if (connected) return '已连接'
   if (role !== 'off') return '等待连接'
