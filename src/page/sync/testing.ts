@@ -73,12 +73,10 @@ export async function goAsFollower(own: Project, hostShow: Project, status = FOL
   }
   const host = {
     emit,
-    async settings(show: Project = hostShow) {
+    /** Without `marks` it is an older host, which says less. */
+    async settings(show: Project = hostShow, marks = usableRequirements({ peers: [PEER] })) {
       revision += 1
-      const config = new SettingsReader().captureSyncConfig(
-        syncScope(show) as SyncScope,
-        usableRequirements({ peers: [PEER] }),
-      )
+      const config = new SettingsReader().captureSyncConfig(syncScope(show) as SyncScope, marks)
       for (const settingsChunk of settingsChunks(settingsDocument(config), revision))
         await emit({ settingsChunk })
     },

@@ -248,6 +248,8 @@ export interface Project {
   readonly sequentialTrackIds?: readonly string[] | undefined
   readonly sequentialScopes?: readonly SequentialScope[] | undefined
   readonly syncMirror?: SyncMirror | undefined
+  /** The mark of what was written in it when all of that stood somewhere else, too: on a host, or in a copy. */
+  readonly keptWriting?: string | undefined
 }
 
 /** The whole library as it is saved. */

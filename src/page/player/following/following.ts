@@ -43,10 +43,15 @@ export interface Following {
   loopsOfHost(loops: ReadonlyMap<string, boolean>): void
   showAsHost(view: HostView): void
   /**
-   * Puts a show into the library, in the place of its earlier version, and opens it as soon as it is saved, unless
-   * `check` throws then. Fails when it can't be saved, and then nothing has changed.
+   * Puts a show into the library, in the place of the version that `find` finds there, and opens it as soon as it is
+   * saved, unless `check` throws then. `make` is given that version, again when it has changed meanwhile. Fails when the
+   * library can't be saved with it, and then nothing has changed.
    */
-  openShow(project: Project, check: () => void): Promise<void>
+  openShow(
+    find: (projects: readonly Project[]) => Project | undefined,
+    make: (before: Project | undefined) => Project,
+    check: () => void,
+  ): Promise<Project>
 }
 
 export function createFollowing(core: PlayerCore): Following {
@@ -203,16 +208,20 @@ export function createFollowing(core: PlayerCore): Following {
       })
     },
 
-    async openShow(project, check) {
-      const withShow = () => {
+    async openShow(find, make, check) {
+      let before = find(store.get().projects)
+      let next = make(before)
+      const withShow = (): readonly Project[] => {
         const { projects } = store.get()
-        const isNew = !library.project(project.id)
-        return isNew ? [...projects, project] : projects.map((one) => (one.id === project.id ? project : one))
+        const found = find(projects)
+        if (found !== before) next = make(found)
+        before = found
+        return found ? projects.map((one) => (one === found ? next : one)) : [...projects, next]
       }
       const show = () =>
         store.batch(() => {
           store.set({ projects: withShow(), search: '' })
-          ops.setActiveProjectId(project.id)
+          ops.setActiveProjectId(next.id)
           ops.setActiveCategoryId(null)
           ops.setSelection(null)
         })
@@ -220,6 +229,7 @@ export function createFollowing(core: PlayerCore): Following {
         check()
         following.apply(show)
       })
+      return next
     },
   }
 }

@@ -219,7 +219,15 @@ export function createSaving(core: PlayerCore): SavingOps {
       const { selection: _, ...workspace } = store.get()
       const preparedProjects = prepare(projects, { omitCachedLevels })
       const library = makePersistedState(projects, { ...workspace, ...view }, { preparedProjects })
-      const saving = write(library).then(show)
+      const saving = write(library).then(() => {
+        try {
+          show()
+        } catch (error) {
+          // The disk holds what the window doesn't want any more.
+          beginPass()
+          throw error
+        }
+      })
       ahead = saving
       try {
         await saving

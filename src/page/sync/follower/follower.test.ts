@@ -1,12 +1,8 @@
 // @vitest-environment jsdom
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Project } from '#shared/show/records'
-import { SettingsReader } from '#shared/sync/config/capture'
-import { syncScope } from '#shared/sync/scope'
 import { note } from '#shared/testing/cards'
 import { type TestCard, type TestPlayer, testShow } from '../../testing/player'
-import { syncFingerprint } from '../fingerprint'
-import { captureSyncContent } from '../host/content'
 import { FOLLOWING, goAsFollower, settle } from '../testing'
 
 const OFFERED = { ...FOLLOWING, connected: false }
@@ -232,38 +228,6 @@ test('its own stop button silences this computer at once, and leaves the host', 
   expect(player.sync.state.get().status.role).toBe('off')
 })
 
-test('a received show that the library can’t hold is refused, and everything else is saved on', async () => {
-  const own = testShow([here('a')])
-  const words = note('words', { categoryId: 'category', slot: 0, noteText: 'x', noteRuns: [{ text: 'x' }] })
-  const theirs: Project = { ...testShow([]), id: 'host-show', tracks: [words] }
-  const { player, desktop } = await goAsFollower(own, theirs)
-  const scope = syncScope(theirs)!
-  const fingerprint = await syncFingerprint(scope)
-  const originId = 'c'.repeat(32)
-  const content = { ...captureSyncContent(new SettingsReader(), scope, fingerprint), originId, revision: 1 }
-  const applied = vi.fn(() => FOLLOWING)
-  desktop.answer({
-    'ombrixProSync.contentApplied': applied,
-    'ombrixDesktop.saveState': ({ projects }) => {
-      if (projects.length > 1) throw new Error('播放器数据超过保存上限')
-      return { ok: true, updatedAt: '' }
-    },
-  })
-  const sizes = { trackCount: 1, totalBytes: 0, receivedBytes: 0 }
-  const arriving = { state: 'applying', message: '', revision: 1, fingerprint, name: '', ...sizes } as const
-  desktop.emit('ombrixProSync.onStatus', { ...OFFERED, content: arriving })
-  desktop.emit('ombrixProSync.onContent', {
-    generation: 1,
-    value: { manifest: { ...content, media: [] }, assets: [], project: FOLLOWING.project!, originId },
-  })
-  await settle()
-  expect(applied).toHaveBeenCalledWith({ revision: 1, fingerprint, error: true })
-  expect(player.store.get().projects).toEqual([expect.objectContaining({ id: own.id })])
-  player.ops.changeVolume(50)
-  await player.advance(1)
-  expect(player.store.get().saveState).toBe('saved')
-})
-
 test('a stop of the host leaves a computer alone that was only offered the show', async () => {
   const { player, desktop } = await goAsFollower(testShow([here('a')]), there([here('b')]), OFFERED)
   await player.open('a')
@@ -274,4 +238,69 @@ test('a stop of the host leaves a computer alone that was only offered the show'
   await settle()
   await player.advance(0.2)
   expect(player.ops.readDecks()).toEqual([expect.objectContaining({ id: 'a', phase: 'sounding' })])
+})
+
+const words = (id: string, noteText: string) =>
+  note(id, { categoryId: 'category', slot: 9, noteText, noteRuns: [{ text: noteText }] })
+const textsOf = ({ tracks }: Project) => tracks.flatMap(({ noteText }) => noteText ?? [])
+
+test('notes that the host would overwrite are kept first, in a copy of the show, and only once', async () => {
+  const own = testShow([here('a')])
+  const theirs = there([here('a')])
+  const { player, host, desktop } = await goAsFollower(
+    { ...own, tracks: [...own.tracks, words('mine', 'cue the lights')] },
+    { ...theirs, tracks: [...theirs.tracks, words('yours', 'from the host')] },
+  )
+  desktop.writes.length = 0
+  await host.settings()
+  await settle()
+  // The host asks until it hears an answer.
+  await host.settings()
+  await player.advance(1)
+  const shows = () => player.store.get().projects.map((show) => [show.name, textsOf(show)])
+  const kept = [
+    ['Show', ['from the host']],
+    ['Show（跟随前）', ['cue the lights']],
+  ]
+  expect(shows()).toEqual(kept)
+  expect(player.store.get().infoNotice).toMatch('Show（跟随前）')
+  // Whenever the power goes, the words are on the disk.
+  expect(desktop.writes[0]!.projects.map(textsOf)).toEqual([['cue the lights'], ['cue the lights']])
+
+  await host.settings({ ...theirs, tracks: [...theirs.tracks, words('yours', 'changed there')] })
+  expect(shows()).toEqual([['Show', ['changed there']], kept[1]])
+  const again = await goAsFollower(player.store.get().projects[0]!, theirs)
+  await again.host.settings()
+  expect(again.player.store.get().projects.map(textsOf)).toEqual([[]])
+})
+
+test('an older host, which says nothing of lyrics, makes one copy too, however often it changes its notes', async () => {
+  const own = testShow([here('a')])
+  const theirs = there([here('a')])
+  const { player, host } = await goAsFollower(
+    { ...own, tracks: [...own.tracks, words('mine', 'cue the lights')] },
+    theirs,
+  )
+  for (const text of ['1', '2', '3', '4']) {
+    await host.settings({ ...theirs, tracks: [...theirs.tracks, words('yours', text)] }, {})
+    await settle()
+  }
+  expect(player.store.get().projects.map(textsOf)).toEqual([['4'], ['cue the lights']])
+})
+
+test('a show whose copy can’t be saved is not followed with', async () => {
+  const own = testShow([here('a')])
+  const { player, host, desktop } = await goAsFollower(
+    { ...own, tracks: [...own.tracks, words('mine', 'cue the lights')] },
+    there([here('a')]),
+  )
+  desktop.answer({
+    'ombrixDesktop.saveState': () => {
+      throw new Error('disk full')
+    },
+  })
+  await host.settings()
+  await settle()
+  expect(player.store.get().projects.map(textsOf)).toEqual([['cue the lights']])
+  expect(player.sync.state.get()).toMatchObject({ status: { role: 'off' }, error: /无法保留副本/ })
 })

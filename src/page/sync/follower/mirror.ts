@@ -3,9 +3,11 @@ import { type AudioTrack, isAudioTrack, type Project, type Track } from '#shared
 import type { SyncReceivedContent } from '#shared/sync/content'
 import { findSyncMirror, materializeSyncMirror } from '#shared/sync/mirror'
 import { type SyncScope, syncScope } from '#shared/sync/scope'
+import { losesWriting, writingMark } from '#shared/sync/writing'
 import { patched } from '#shared/values'
 import { applyChecked } from '../../media/card-checks'
 import type { Player } from '../../player/player'
+import { keepCopy } from './keep-copy'
 
 const CANCELLED = '演出接收已取消'
 
@@ -15,7 +17,9 @@ export interface Mirrors {
 }
 
 /** Keeps the shows of hosts as shows of their own, each in one place for good. */
-export function createMirrors({ audioChecks, desktop, following, store }: Player): Mirrors {
+export function createMirrors(player: Player): Mirrors {
+  const { audioChecks, desktop, following, store } = player
+
   /** What an earlier check in this very browser has found out about the file. */
   function known({ src, mediaId }: Track): PlayableAudio | undefined {
     const profile = globalThis.navigator?.userAgent
@@ -41,22 +45,16 @@ export function createMirrors({ audioChecks, desktop, following, store }: Player
   }
 
   /** Music is checked before anybody fires it; not as work for a quiet moment, which a show may not have. */
-  async function withCheckedMusic(mirror: Project, requireCurrent: () => void): Promise<Project> {
+  async function check({ tracks }: Project, requireCurrent: () => void) {
     const checked = new Map<string, PlayableAudio>()
-    for (const track of mirror.tracks) {
+    for (const track of tracks) {
       const { src } = track
       if (!src || checked.has(src)) continue
       requireCurrent()
       checked.set(src, known(track) ?? (await audioChecks.inspectPlayableAudio(src)))
     }
     requireCurrent()
-    const tracks = mirror.tracks.map((track) => {
-      const playable = checked.get(track.src ?? '')
-      return playable && isAudioTrack(track)
-        ? patched<AudioTrack>(track, applyChecked(track, playable))
-        : track
-    })
-    return { ...mirror, tracks }
+    return checked
   }
 
   return {
@@ -72,18 +70,33 @@ export function createMirrors({ audioChecks, desktop, following, store }: Player
         urls.set(id, url)
       }
       requireCurrent()
-      const own = { ...manifest, originId }
-      const find = () => findSyncMirror(store.get().projects, originId, manifest.sourceId)
-      const mirror = await withCheckedMusic(
-        materializeSyncMirror(own, urls, find(), crypto.randomUUID()),
-        requireCurrent,
-      )
-      const scope = syncScope(mirror)
-      if (!scope) throw new Error('演出镜像无法准备，请重新接收')
-      await following.openShow(mirror, () => {
+      const newId = crypto.randomUUID()
+      const find = (projects: readonly Project[]) => findSyncMirror(projects, originId, manifest.sourceId)
+      const mirrorOf = (before: Project | undefined) =>
+        materializeSyncMirror({ ...manifest, originId }, urls, before, newId)
+      const before = find(store.get().projects)
+      const checked = await check(mirrorOf(before), requireCurrent)
+      const versions = new Map<Project | undefined, Project>()
+      const make = (latest: Project | undefined): Project => {
+        const known = versions.get(latest)
+        if (known) return known
+        const mirror = mirrorOf(latest)
+        const tracks = mirror.tracks.map((track) => {
+          const playable = checked.get(track.src ?? '')
+          return playable && isAudioTrack(track)
+            ? patched<AudioTrack>(track, applyChecked(track, playable))
+            : track
+        })
+        const next = { ...mirror, tracks, keptWriting: writingMark({ ...mirror, tracks }) }
+        if (!syncScope(next)) throw new Error('演出镜像无法准备，请重新接收')
+        versions.set(latest, next)
+        return next
+      }
+      if (before && losesWriting(before, make(before))) await keepCopy(player, before)
+      const mirror = await following.openShow(find, make, () => {
         if (!isCurrent()) throw new Error('演出版本已更新，正在准备最新内容')
       })
-      return scope
+      return syncScope(mirror)!
     },
   }
 }

@@ -1,14 +1,18 @@
+import type { Project } from '#shared/show/records'
 import { applySyncConfig } from '#shared/sync/config/apply'
 import type { SyncConfig } from '#shared/sync/config/records'
 import type { SyncSettingsChunk } from '#shared/sync/frames'
 import { type SyncScope, syncScope } from '#shared/sync/scope'
 import { SyncSettingsInbox } from '#shared/sync/settings'
+import { losesWriting, writingMark } from '#shared/sync/writing'
 import type { Session } from '../session'
+import { keepCopy } from './keep-copy'
 import type { PairedShow } from './paired-show'
 import type { PitchCopies } from './pitch'
 import type { FollowedPlayback } from './playback'
 
 const CLOSED = '同步演出已关闭'
+const NOT_KEPT = '本机演出无法保留副本，已退出跟随；当前播放继续。'
 const OTHER_MUSIC = '同步设置不能替换本机音乐文件'
 
 /** The settings of the host's show on their way into the one of this computer. */
@@ -21,26 +25,50 @@ export interface FollowedSettings {
 }
 
 export function followSettings(
-  { player, bridge, joined }: Session,
+  { player, bridge, joined, stop }: Session,
   paired: PairedShow,
   pitch: PitchCopies,
   playback: FollowedPlayback,
 ): FollowedSettings {
   const { library, following, ops } = player
   let inbox = new SyncSettingsInbox()
+  let isKeeping = false
+  /** The show that has the host's settings already: since then nobody here has written anything into it. */
+  let taken = ''
 
-  /** Puts the settings into the show, all of them or none. */
-  function apply(scope: SyncScope, config: SyncConfig): void {
+  /** Puts the settings into the show, all of them or none. False: they have to come again. */
+  function apply(scope: SyncScope, config: SyncConfig): boolean {
     const { project } = scope
     if (library.project(project.id) !== project) throw new Error(CLOSED)
-    const next = pitch.reconcile(project, applySyncConfig(scope, config))
+    const wanted = applySyncConfig(scope, config)
+    if (taken !== project.id && losesWriting(project, wanted)) {
+      void keep(project)
+      return false
+    }
+    // An older host says nothing of lyrics and markers: they are still this computer's own.
+    const kept = config.showData ? { ...wanted, keptWriting: writingMark(wanted) } : wanted
+    const next = pitch.reconcile(project, kept)
     const nextScope = syncScope(next)
     if (!paired.hasMusicOf(nextScope)) throw new Error(OTHER_MUSIC)
     following.apply(() => {
       playback.takeSettings(nextScope)
       ops.replaceProject(project, next)
     })
+    taken = project.id
     for (const subject of joined) subject.takePhrases?.(config.cueQuickPhrases?.phrases ?? null)
+    return true
+  }
+
+  async function keep(project: Project): Promise<void> {
+    if (isKeeping) return
+    isKeeping = true
+    try {
+      await keepCopy(player, project)
+    } catch {
+      stop(NOT_KEPT)
+    } finally {
+      isKeeping = false
+    }
   }
 
   return {
@@ -51,7 +79,8 @@ export function followSettings(
     receive(part, scope) {
       const arrived = inbox.receive(part)
       if (arrived) {
-        apply(scope, arrived.config)
+        // The host sends them again when it hears no answer.
+        if (!apply(scope, arrived.config)) return
         inbox.commit(arrived.revision, arrived.config)
       }
       // The host asks again when it hasn't heard the answer.

@@ -94,6 +94,7 @@ export const PROJECT_RULES = new FieldRules({
   name: required(isText, ''),
   sequential: optional(isFlag),
   sortMode: optional(oneOf(SORT_MODES)),
+  keptWriting: optional(isText),
 })
 
 /** The show with every value that these rules refuse left out or neutral, in its categories and cards too. */

@@ -178,6 +178,7 @@ describe('a single odd value', () => {
         'sequentialTrackIds',
         'sequentialScopes',
         'syncMirror',
+        'keptWriting',
       ]) {
         expect(saves({ ...project, [field]: oddity }).tracks).toEqual(sound.tracks)
       }

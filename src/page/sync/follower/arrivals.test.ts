@@ -1,0 +1,101 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import type { PersistedState, Project } from '#shared/show/records'
+import { SettingsReader } from '#shared/sync/config/capture'
+import { syncScope } from '#shared/sync/scope'
+import { category, note, show } from '#shared/testing/cards'
+import { syncFingerprint } from '../fingerprint'
+import { captureSyncContent } from '../host/content'
+import { FOLLOWING, goAsFollower, settle } from '../testing'
+
+const text = (id: string, noteText: string) =>
+  note(id, { categoryId: 'x', slot: 0, noteText, noteRuns: [{ text: noteText }] })
+const theirs = (...texts: string[]) =>
+  show(
+    texts.map((one) => text(one, one)),
+    { id: 'host-show', name: 'Host show', categories: [category('x')] },
+  )
+
+/** A computer that was offered the host's show, and whose disk the test plays. */
+async function join() {
+  const own = show([text('own', 'own')], { name: 'Own' })
+  const joined = await goAsFollower(own, theirs(), { ...FOLLOWING, connected: false })
+  const { player, desktop } = joined
+  const applied = vi.fn(() => FOLLOWING)
+  desktop.answer({ 'ombrixProSync.contentApplied': applied })
+  /** A version of the host's show has come with all its music. */
+  const arrive = async (hostShow: Project, revision = 1) => {
+    const scope = syncScope(hostShow)!
+    const fingerprint = await syncFingerprint(scope)
+    const originId = FOLLOWING.project!.originId
+    const snapshot = captureSyncContent(new SettingsReader(), scope, fingerprint)
+    const facts = { trackCount: 0, totalBytes: 0, receivedBytes: 0, message: '', name: '' }
+    const content = { state: 'applying', revision, fingerprint, ...facts } as const
+    desktop.emit('ombrixProSync.onStatus', { ...FOLLOWING, connected: false, content })
+    desktop.emit('ombrixProSync.onContent', {
+      generation: 1,
+      value: {
+        manifest: { ...snapshot, originId, revision, media: [] },
+        assets: [],
+        project: FOLLOWING.project!,
+        originId,
+      },
+    })
+    await settle()
+  }
+  const whileSaving = (act: (library: PersistedState) => void) =>
+    desktop.answer({
+      'ombrixDesktop.saveState': (library) => {
+        act(library)
+        desktop.saved = library
+        return { ok: true, updatedAt: '' }
+      },
+    })
+  const shows = (library: Pick<PersistedState, 'projects'> = player.store.get()) =>
+    library.projects.map(({ name, tracks }) => [name, ...tracks.map(({ noteText }) => noteText)])
+  return { player, desktop, applied, arrive, whileSaving, shows }
+}
+
+test('a received show that the library can’t hold is refused, and everything else is saved on', async () => {
+  const { player, applied, arrive, whileSaving, shows } = await join()
+  whileSaving(({ projects }) => {
+    if (projects.length > 1) throw new Error('播放器数据超过保存上限')
+  })
+  await arrive(theirs('a'))
+  expect(applied).toHaveBeenCalledWith(expect.objectContaining({ revision: 1, error: true }))
+  expect(shows()).toEqual([['Own', 'own']])
+  player.ops.changeVolume(50)
+  await player.advance(1)
+  expect(player.store.get().saveState).toBe('saved')
+})
+
+test('a session that ends while the show is saved leaves nothing of it, in the window or on the disk', async () => {
+  const { player, desktop, arrive, whileSaving, shows } = await join()
+  whileSaving(({ projects }) => {
+    if (projects.length > 1) void player.sync.stop()
+  })
+  await arrive(theirs('a'))
+  await player.advance(1)
+  expect([shows(), shows(desktop.saved!)]).toEqual([[['Own', 'own']], [['Own', 'own']]])
+})
+
+test('the next version takes the place of the last, with what was set here while it was saved, and what was written', async () => {
+  const { player, arrive, whileSaving, shows } = await join()
+  await arrive(theirs('a', 'b'))
+  const mirror = player.store.get().projects[1]!
+  player.ops.replaceProject(mirror, {
+    ...mirror,
+    tracks: [...mirror.tracks, { ...text('mine', 'mine'), categoryId: mirror.categories[0]!.id }],
+  })
+  const [a] = mirror.tracks
+  whileSaving(({ projects }) => {
+    if (projects[1]!.tracks.length === 1) player.ops.patchTrack(a!.id, { stageAssistantAutoSend: true })
+  })
+  await arrive(theirs('a'), 2)
+  expect(shows()).toEqual([
+    ['Own', 'own'],
+    ['Host show', 'a'],
+    ['Host show（跟随前）', 'a', 'b', 'mine'],
+  ])
+  expect(player.store.get().projects[1]!.tracks[0]).toMatchObject({ id: a!.id, stageAssistantAutoSend: true })
+})
