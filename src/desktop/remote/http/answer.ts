@@ -1,23 +1,5 @@
 import type { ServerResponse } from 'node:http'
-
-const POLICY = [
-  "default-src 'none'",
-  "script-src 'self'",
-  "style-src 'self'",
-  "connect-src 'self'",
-  "img-src 'self' data:",
-  "base-uri 'none'",
-  "frame-ancestors 'none'",
-  "form-action 'none'",
-].join('; ')
-
-const HEADERS = {
-  'Cache-Control': 'no-store',
-  'Referrer-Policy': 'no-referrer',
-  'X-Content-Type-Options': 'nosniff',
-  'X-Frame-Options': 'DENY',
-  'Content-Security-Policy': POLICY,
-}
+import { PHONE_HEADERS } from '../../lan/phone-headers'
 
 export interface Answer {
   readonly status: number
@@ -47,7 +29,7 @@ export function respond(
   if (response.destroyed) return
   const content = typeof body === 'string' || Buffer.isBuffer(body) ? body : JSON.stringify(body)
   response.writeHead(status, {
-    ...HEADERS,
+    ...PHONE_HEADERS,
     'Content-Type': type,
     'Content-Length': Buffer.byteLength(content),
   })

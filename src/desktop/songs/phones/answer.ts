@@ -1,23 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { isProblem, problem } from '../problem'
 
-const POLICY = [
-  "default-src 'none'",
-  "script-src 'self'",
-  "style-src 'self'",
-  "connect-src 'self'",
-  "form-action 'none'",
-  "frame-ancestors 'none'",
-  "base-uri 'none'",
-].join('; ')
-
-export const HEADERS = {
-  'Cache-Control': 'no-store',
-  'Referrer-Policy': 'no-referrer',
-  'X-Content-Type-Options': 'nosniff',
-  'Content-Security-Policy': POLICY,
-}
-
 /** How long a phone may go on sending what nobody takes. */
 const LINGER_MS = 10_000
 

@@ -2,11 +2,12 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
 import type { OfferedSong, SongMode, SongRules } from '#shared/songs/records'
 import { type InterfaceEntry, octetsOf } from '../../lan/addresses/interfaces'
+import { PHONE_HEADERS } from '../../lan/phone-headers'
 import { sameSecret } from '../../lan/same-secret'
 import type { SongInbox } from '../inbox/inbox'
 import { problem } from '../problem'
 import type { SongTransferSession } from '../session'
-import { HEADERS, json } from './answer'
+import { json } from './answer'
 import { sendSong } from './downloads'
 import type { PageFile } from './pages'
 import type { Peers } from './peers'
@@ -35,7 +36,7 @@ export async function route(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  for (const [name, value] of Object.entries(HEADERS)) response.setHeader(name, value)
+  for (const [name, value] of Object.entries(PHONE_HEADERS)) response.setHeader(name, value)
   const { socket, method, headers } = request
   const { remoteAddress, localAddress, localPort } = socket
   if (!remoteAddress || !localAddress) throw problem(403, STRANGER)

@@ -1,6 +1,7 @@
 import { isIPv4 } from 'node:net'
 import type { NetworkInterfaceInfo } from 'node:os'
 import { interfaceKind } from '../../lan/addresses/interface-kind'
+import { octetsOf } from '../../lan/addresses/interfaces'
 import { lanHost } from '../wire/addresses'
 
 /** One address of this computer in a local network. */
@@ -31,8 +32,6 @@ export function networkEntries(read: InterfaceReader, platform: NodeJS.Platform)
     )
     .sort((one, other) => rankOf(one) - rankOf(other) || one.name.localeCompare(other.name))
 }
-
-const octetsOf = (address: string) => address.split('.').map(Number)
 
 /** Where a message reaches everybody in the network of this address; null for networks without such a place. */
 export function broadcastFor({ address, netmask }: Pick<NetworkEntry, 'address' | 'netmask'>): string | null {

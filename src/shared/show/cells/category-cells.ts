@@ -10,11 +10,6 @@ export function compareCategorySlots(a: Pick<Track, 'slot'>, b: Pick<Track, 'slo
 const cardsOf = (tracks: readonly Track[], categoryId: string) =>
   tracks.filter((track) => track.categoryId === categoryId)
 
-/** The lowest cell that no card of the category holds. */
-export function nextFreeSlot(tracks: readonly Track[], categoryId: string): number {
-  return nextGap(new Set(cardsOf(tracks, categoryId).map(({ slot }) => slot)), 0)
-}
-
 /**
  * Gives every card a cell of its category's grid. Valid cells stay, gaps included; of two cards on one cell
  * the one stored first keeps it, and cards without a cell fill the lowest gaps.

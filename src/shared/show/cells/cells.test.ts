@@ -8,7 +8,7 @@ import {
   placeAllTrackAtSlot,
   reorderAllTracks,
 } from './all-music-cells'
-import { insertTrackInCategory, moveTrackToSlot, nextFreeSlot, normalizeTrackSlots } from './category-cells'
+import { insertTrackInCategory, moveTrackToSlot, normalizeTrackSlots } from './category-cells'
 
 /** Cards named a, b, c … on these cells. */
 const onCells = (field: 'slot' | 'allSlot', ...cells: (number | undefined)[]) =>
@@ -67,10 +67,6 @@ describe('category cells', () => {
     const moved = insertTrackInCategory(tracks, 'c', 'a', '', 'after')
     expect(slots(moved)).toEqual({ a: 0, c: 4, b: 9, d: 12 })
     expect(moved[3]).toBe(tracks[3])
-  })
-
-  it('finds the lowest free cell', () => {
-    expect(nextFreeSlot(category(0, 1, -2, 3), '')).toBe(2)
   })
 })
 
