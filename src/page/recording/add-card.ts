@@ -41,8 +41,6 @@ export async function addRecordingCard(
   }
 
   const run = ops.beginImportSession('copying')
-  // Counts as done: what the operator has prepared stays next.
-  run.selected = true
   try {
     const before = new Set(project.tracks.map(({ id }) => id))
     await run.session.ready

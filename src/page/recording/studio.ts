@@ -179,17 +179,21 @@ export function createStudio(player: Player, { audio, close }: Surroundings) {
         setTake(take)
       }),
     )
-    recorder
-      .devices()
-      .then(
-        ({ devices, supported, windowsMode, message, draft }) => {
-          if (scope.ended) return
-          set({ devices, supported, windowsMode, notice: message ?? '' })
-          if (!heard) setTake(draft)
-        },
-        () => set({ notice: '无法读取录音通道，请重新打开录音台' }),
-      )
-      .finally(() => set({ loading: false }))
+    void readOutputs()
+  }
+
+  async function readOutputs(): Promise<void> {
+    set({ loading: true })
+    try {
+      const { devices, supported, windowsMode, message, draft } = await recorder!.devices()
+      if (scope.ended) return
+      set({ devices, supported, windowsMode, notice: message ?? '' })
+      if (!heard) setTake(draft)
+    } catch {
+      set({ notice: '无法读取录音通道，请重新打开录音台' })
+    } finally {
+      set({ loading: false })
+    }
   }
 
   const stopTake = async () => {
@@ -238,7 +242,11 @@ export function createStudio(player: Player, { audio, close }: Surroundings) {
       }
       set({ confirming: false })
       stopPreview()
-      void perform(async () => setTake(await recorder!.discard(take.id)))
+      void perform(async () => {
+        setTake(await recorder!.discard(take.id))
+        // They may have been out of reach when the panel opened.
+        void readOutputs()
+      })
     },
     async save(destination: Destination) {
       const { take, edit } = state.get()

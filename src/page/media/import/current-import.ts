@@ -7,7 +7,7 @@ import { nameFailures } from './name-failures'
 /** The window's one place for an import: taken by its beginning, free again when its end is confirmed. */
 export interface CurrentImport {
   current(): ImportRun | null
-  begin(phase: ImportProgress['phase']): ImportRun
+  begin(phase: ImportProgress['phase'], options: { selects: boolean }): ImportRun
   finish(run: ImportRun): Promise<void>
   /** The cancel button of the header. */
   cancel(): Promise<void>
@@ -45,7 +45,7 @@ export function createCurrentImport(host: ImportHost): CurrentImport {
 
   return {
     current: () => current,
-    begin(phase) {
+    begin(phase, { selects }) {
       if (host.closing()) throw new Error('正在安全退出，请稍候')
       const session = createAudioImportSession({
         desktop,
@@ -55,7 +55,7 @@ export function createCurrentImport(host: ImportHost): CurrentImport {
           if (run === current) host.show({ importProgress })
         },
       })
-      const run = new ImportRun(session, env.wallClock(), host.state().selection)
+      const run = new ImportRun(session, env.wallClock(), selects ? host.state().selection : null)
       current = run
       host.show({ importBusy: true, importProgressHidden: false })
       session.update({ phase })

@@ -34,7 +34,7 @@ export function createImports(host: ImportHost): ImportOps {
     tell: (reason: string) => string,
     work: (run: ImportRun) => Promise<void>,
   ): Promise<void> {
-    const run = place.begin(phase)
+    const run = place.begin(phase, { selects: true })
     const { session } = run
     try {
       await session.ready
@@ -117,7 +117,7 @@ export function createImports(host: ImportHost): ImportOps {
       host.show({ isDragging: !dropped })
       if (dropped) host.notify(RUNNING)
     },
-    beginImportSession: place.begin,
+    beginImportSession: (phase) => place.begin(phase, { selects: false }),
     consumeImportResult: (run, answer, target) => consumeImportResult(importing, run, answer, target),
     validateImportTarget: (run, target) => void validateImportTarget(importing, run, newCursor(target)),
     async insertImportedFiles(run, target, { files }) {

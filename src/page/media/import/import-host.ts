@@ -108,7 +108,10 @@ export interface ImportOps {
   onDrop(event: FileDrag, foldersAsCategories?: boolean): Promise<void>
   /** While an import runs, files that are dragged over the window stop here. */
   blockBusyImportDrag(event: FileDrag, dropped?: boolean): void
-  /** For music that comes some other way: takes the window's one place for imports. */
+  /**
+   * For music that comes some other way: takes the window's one place for imports, and leaves the selection alone,
+   * since the operator has prepared it.
+   */
   beginImportSession(phase: ImportProgress['phase']): ImportRun
   /** Makes cards of an answer of the desktop side, and completes when they are checked. */
   consumeImportResult(

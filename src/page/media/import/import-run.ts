@@ -7,22 +7,20 @@ import type { FileFailure } from './name-failures'
 export class ImportRun {
   readonly session: AudioImportSession
   readonly startedAt: number
-  /** As it was when the import began: who has selected something since is at work, and keeps it. */
-  readonly selection: ImportView['selection']
+  /** The selection that its first cards replace. Who has selected something else since is at work, and keeps it. */
+  replaces: ImportView['selection'] | null
   counts: ImportCounts = NO_COUNTS
   /** Cards that are in: the next one's place in colours and import order. */
   ordinal = 0
-  /** Only its first cards are selected. */
-  selected = false
   /** Files that could not be brought in or can't be played; they are named together at the end. */
   readonly failures: FileFailure[] = []
   /** A failure has ended it, and the operator was told. */
   failed = false
 
-  constructor(session: AudioImportSession, startedAt: number, selection: ImportView['selection']) {
+  constructor(session: AudioImportSession, startedAt: number, replaces: ImportRun['replaces']) {
     this.session = session
     this.startedAt = startedAt
-    this.selection = selection
+    this.replaces = replaces
   }
 
   show(progress: Partial<ImportProgress> & Pick<ImportProgress, 'phase'>): void {

@@ -108,11 +108,7 @@ export function insertCards(
     : target
   const isFirst = run.ordinal === 0
   const { activeProjectId, selection } = host.state()
-  const selects =
-    !run.selected &&
-    target.inboxItemId === undefined &&
-    activeProjectId === project.id &&
-    selection === run.selection
+  const selects = activeProjectId === project.id && selection === run.replaces
   host.commit({
     projects: (projects) =>
       projects.map((show) =>
@@ -127,7 +123,7 @@ export function insertCards(
   cursor.published = true
   run.ordinal += cards.length
   if (selects) {
-    run.selected = true
+    run.replaces = null
     host.select(cards[0]!.id)
   }
   const positioned = target.anchorId !== undefined || target.slot !== undefined
