@@ -6,6 +6,7 @@ import type { Project } from '#shared/show/records'
 import { durationClock } from '#shared/text/time'
 import { t } from '../../text/i18n'
 import { momentText } from './moment'
+import { useStandstill } from './service-line'
 import type { Meetings } from './use-meetings'
 
 const NAMED = 3
@@ -76,8 +77,10 @@ function NextStart({
   checkedAt: number
   canPlay: boolean
 }) {
+  const standstill = useStandstill()
   if (!canPlay) return <p className="told error">{t('目标演出、分类或曲目不可用，届时将跳过')}</p>
   if (!rule.enabled) return <p className="soft">{t('此条计划未启用')}</p>
+  if (standstill) return <p className="warned">{t(standstill)}</p>
   const next = nextSchedule(rule, checkedAt)
   return <p>{next === null ? t('没有未来执行时间') : t('下次：{0}', [momentText(next)])}</p>
 }

@@ -75,6 +75,19 @@ test('a plan is made, aimed, timed and deleted as it stands on the page', async 
   await page.end()
 })
 
+test('a plan names its next start only while plans start at all', async () => {
+  const { player, desktop, page } = await openTab()
+  const outlook = () => document.querySelector('.plan-outlook > :last-child')?.textContent
+  expect(outlook()).toMatch(/^下次：/)
+  const stopped = { ...STATUS, clockResetRequired: true }
+  await act(async () => desktop.emit('ombrixProSchedule.onStatus', stopped))
+  expect(outlook()).toBe('系统时间已回拨，定时播放已暂停')
+  await act(async () => desktop.emit('ombrixProSchedule.onStatus', STATUS))
+  await act(async () => player.schedule.change({ ...player.schedule.plans.get().value, enabled: false }))
+  expect(outlook()).toBe('定时服务已关闭')
+  await page.end()
+})
+
 test('the foot of the window counts, rests while nothing would start, and stands still unseen', async () => {
   const { player, desktop, page, named } = await openTab()
   const value = () => document.querySelector('.schedule-countdown strong')?.textContent

@@ -57,7 +57,7 @@ export function ProScheduleSettings() {
             {t('启用计划')}
           </CheckBox>
         </header>
-        <ServiceLine enabled={plans.enabled} />
+        <ServiceLine />
         <ClockTrouble />
         {error && (
           <p className="told error" role="alert">
