@@ -18,6 +18,9 @@ export const CLASS = {
   /** The programme sheet, in the shell or in the body; as above. */
   programBackdrop: 'program-sheet-backdrop',
 
+  /** Clock, pause, stop and next: floating panels open below it. */
+  transport: 'transport',
+
   // Areas whose controls give the keys back to playback after a touch of the mouse; read by the focus hand-off.
   /** Also read by the key dispatcher: Enter stays with the inspector. */
   inspector: 'inspector',

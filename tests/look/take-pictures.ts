@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { UI_THEMES } from '../../src/shared/preferences/ui-theme'
 import { PlayerApp } from '../harness/player-app'
-import { until } from '../harness/processes'
+import { resizeWindow } from '../harness/window-size'
 import { writeDemoRecording } from './demo-recording'
 import { prepareDemoShow } from './demo-show'
 import { SCENES, type Scene } from './scenes'
@@ -65,26 +65,6 @@ async function choose(page: Page, { locale, theme }: { locale: string; theme: st
   if (hidden) await page.keyboard.press('Escape')
 }
 
-/** A large window is zoomed, and that is looked at four times a second. */
-const ZOOMED_MS = 600
-
-/** The real window: the program would undo a size that is only simulated. */
-async function resize(page: Page, width: number, height: number): Promise<void> {
-  const shown = () => page.evaluate(() => [outerWidth, outerHeight, innerWidth, innerHeight])
-  const session = await page.context().newCDPSession(page)
-  const { windowId } = await session.send('Browser.getWindowForTarget')
-  await session.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
-  await session.detach()
-  let before = ''
-  await until(`a window of ${width} × ${height}`, async () => {
-    const now = (await shown()).join(' ')
-    const stands = now === before && now.startsWith(`${width} ${height} `)
-    before = now
-    if (!stands) await page.waitForTimeout(ZOOMED_MS)
-    return stands
-  })
-}
-
 /** A picture in the ordinary way would end where the page's own, smaller pixels end. */
 async function wholeWindow(page: Page): Promise<Buffer> {
   const session = await page.context().newCDPSession(page)
@@ -95,7 +75,7 @@ async function wholeWindow(page: Page): Promise<Buffer> {
 
 async function take(page: Page, scene: Scene, path: string): Promise<void> {
   const { width = 1440, height = 900, scale = 100, arrange } = scene
-  await resize(page, width, height)
+  await resizeWindow(page, width, height)
   await page.evaluate(
     (factor) => document.documentElement.style.setProperty('--scale', `${factor}`),
     scale / 100,

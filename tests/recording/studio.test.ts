@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { prepareShow } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
+import { resizeWindow } from '../harness/window-size'
 import { playTone } from './tone'
 
 let app: PlayerApp
@@ -59,4 +60,35 @@ test('a player that is killed while it records offers the recording at its next 
   await app.click('确认清除录音')
   await app.sees('待录音')
   expect(await drafts()).toEqual([])
+})
+
+test('whatever the window and the panel become, clock, pause, stop and next stay free', async () => {
+  const { page } = app
+  /** Between the transport and the panel, and between the panel and the window's edge. */
+  const room = () =>
+    page.evaluate(() => {
+      const edges = (part: string) => document.querySelector(part)!.getBoundingClientRect()
+      const panel = edges('.recording-studio')
+      return Math.min(panel.top - edges('.transport').bottom, innerHeight - panel.bottom)
+    })
+  const leavesRoom = () => expect.poll(room).toBeGreaterThan(0)
+  await resizeWindow(page, 1440, 900)
+  await app.click('录音卡')
+  await leavesRoom()
+  await app.click('界面缩放大小')
+  await app.click('200%')
+  await leavesRoom()
+  await resizeWindow(page, 1040, 700)
+  await leavesRoom()
+  await app.click('开始录音')
+  await app.sees('录音中')
+  await app.click('结束录音')
+  await app.sees('录音已完成')
+  await leavesRoom()
+  await app.click('收起录音卡')
+  await app.click('展开录音卡')
+  await leavesRoom()
+  await page.getByLabel('录音名称').fill('终场')
+  await app.click('加入演出')
+  await app.sees('录音已加入')
 })

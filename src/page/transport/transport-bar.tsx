@@ -1,4 +1,5 @@
 import './transport-bar.css'
+import { CLASS } from '../marks'
 import { useDerived } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
@@ -12,7 +13,7 @@ export function TransportBar({ platform }: { platform: string }) {
   useUiPreferences()
   const bus = useDerived((derived) => derived.transport().bus)
   return (
-    <section className="transport" data-bus={bus} aria-label={t('顶部现场播放控制')}>
+    <section className={CLASS.transport} data-bus={bus} aria-label={t('顶部现场播放控制')}>
       <StageSummary />
       <div className="stage-centre">
         <StageCommands platform={platform} />

@@ -1,7 +1,7 @@
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import type { Stop } from '#shared/scope'
-import { type Box, clampToWindow, type Extent } from '../controls/surfaces/clamp-to-window'
-import { ATTRIBUTE } from '../marks'
+import { type Box, clampToWindow, type Extent, WINDOW_MARGIN } from '../controls/surfaces/clamp-to-window'
+import { ATTRIBUTE, byClass, CLASS } from '../marks'
 import { avoidMacWindowButtons, protectFloatingCaption } from './floating-caption'
 
 export interface Position {
@@ -20,7 +20,7 @@ interface Grab {
 
 type Limit = (panel: Box, page: Extent) => Position
 
-/** Where a panel may stand, for one that isn't kept wholly inside the window. */
+/** Where a panel may stand, for one that doesn't open below the transport. */
 export interface PanelBounds {
   /** Where it opens when it has never been moved. */
   first: (size: Extent, page: Extent) => Position
@@ -28,6 +28,8 @@ export interface PanelBounds {
   dragged: Limit
   /** When it opens, and when the window gets another size. */
   settled: Limit
+  /** What stays in sight above it: the panel grows no higher than the room below. */
+  roof?: () => Element | null
 }
 
 interface DragOptions {
@@ -38,27 +40,27 @@ interface DragOptions {
   onDrop?: (event: PointerEvent) => void
 }
 
-/** Off the right edge, under the header. */
-const FIRST_PLACE = { right: 18, top: 68 }
 const SMALLEST_PAGE = 64
 
 /** How much larger than designed the window is drawn. */
 export const windowScale = () => Number(document.documentElement.style.getPropertyValue('--scale')) || 1
 
-const WHOLLY_INSIDE: PanelBounds = {
-  first: ({ width }, page) => ({ x: page.width - width - FIRST_PLACE.right, y: FIRST_PLACE.top }),
-  dragged: clampToWindow,
-  settled: clampToWindow,
-}
+const transport = () => document.querySelector(byClass(CLASS.transport))
+const footOf = (roof: Element | null) => roof?.getBoundingClientRect().bottom ?? 0
 
-/** At first below the clock and the library's buttons, as long as the window leaves it enough height there. */
-export const BELOW_CLOCK: PanelBounds = {
-  ...WHOLLY_INSIDE,
-  first(size, page) {
+/** Only a hand moves a panel over the clock, or over pause, stop and next. */
+const BELOW_TRANSPORT: PanelBounds = {
+  // The library's buttons stay free, too, where that leaves it enough height.
+  first({ width }, page) {
     const scale = windowScale()
-    const y = Math.max(FIRST_PLACE.top, Math.min(336 * scale, page.height - 480 * scale))
-    return { ...WHOLLY_INSIDE.first(size, page), y }
+    return { x: page.width - width - 18, y: Math.min(336 * scale, page.height - 480 * scale) }
   },
+  dragged: clampToWindow,
+  settled(panel, page) {
+    const { x, y } = clampToWindow(panel, page)
+    return { x, y: Math.max(y, footOf(transport()) + WINDOW_MARGIN) }
+  },
+  roof: transport,
 }
 
 type Kept<T> = RefObject<T | null>
@@ -84,27 +86,33 @@ interface Tended {
 
 /** Keeps an open panel in its bounds, out of the caption, and in front once it is touched. */
 function tend(panel: HTMLElement, { position, grab, bounds, raise }: Tended): Stop {
+  const roof = bounds.roof?.() ?? null
+
   function settle(limit: Limit) {
+    if (roof) panel.style.maxHeight = `${innerHeight - footOf(roof) - 2 * WINDOW_MARGIN}px`
     const { width, height } = panel.getBoundingClientRect()
     if (!width || !height || innerWidth < SMALLEST_PAGE || innerHeight < SMALLEST_PAGE) return
     const at = position.current ?? bounds.first({ width, height }, page())
     place(panel, position, { ...at, width, height }, limit)
     if (grab.current) Object.assign(grab.current, { width, height })
   }
-  const windowResized = () => settle(bounds.settled)
+  const roomChanged = () => settle(bounds.settled)
   const toFront = () => (raise ?? bringToFront)(panel)
 
   settle(bounds.settled)
   const sizes = new ResizeObserver(() => settle(bounds.dragged))
   sizes.observe(panel)
-  window.addEventListener('resize', windowResized)
+  const room = new ResizeObserver(roomChanged)
+  if (roof) room.observe(roof)
+  window.addEventListener('resize', roomChanged)
   const unprotect = protectFloatingCaption(panel)
   if (!raise) bringToFront(panel)
   panel.addEventListener('pointerdown', toFront, true)
   panel.addEventListener('focusin', toFront)
   return () => {
     sizes.disconnect()
-    window.removeEventListener('resize', windowResized)
+    room.disconnect()
+    window.removeEventListener('resize', roomChanged)
     unprotect?.()
     panel.removeEventListener('pointerdown', toFront, true)
     panel.removeEventListener('focusin', toFront)
@@ -120,7 +128,7 @@ function tend(panel: HTMLElement, { position, grab, bounds, raise }: Tended): St
 export function useFloatingPanelDrag(
   panel: Kept<HTMLElement>,
   position: Kept<Position>,
-  { bounds = WHOLLY_INSIDE, raise, onDrop }: DragOptions = {},
+  { bounds = BELOW_TRANSPORT, raise, onDrop }: DragOptions = {},
 ) {
   const grab = useRef<Grab | null>(null)
 

@@ -7,16 +7,14 @@ import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { BELOW_CLOCK, type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
+import { type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
 import { useWindowVisible } from '../../windows/window-visibility'
 import { isLocked, LOCKED } from '../add-card'
 import { isReady, isWorking, type Studio } from '../studio'
 import { TakeForm, useDestination } from './take-form'
 import { LiveTime, modeText, Tape, usePreviewState } from './tape'
+import '../../windows/tool-panel.css'
 import './studio.css'
-
-/** Where it was last seen; it opens there again. */
-const place: { current: Position | null } = { current: null }
 
 /** A press anywhere else takes back the wish to discard. */
 const DISCARD = 'discard-take'
@@ -32,8 +30,7 @@ function Panel({ studio }: { studio: Studio }) {
   const { recording } = usePlayer()
   const collapsed = useObservable(recording.view) === 'collapsed'
   const panel = useRef<HTMLElement>(null)
-  const handle = useFloatingPanelDrag(panel, place, { bounds: BELOW_CLOCK })
-  const visible = useWindowVisible()
+  const handle = useFloatingPanelDrag(panel, useRef<Position>(null))
   const busy = useObservable(studio.state, ({ performing, take }) => performing || take?.state === 'stopping')
 
   const doubt = ({ target }: PointerEvent) => {
@@ -51,9 +48,10 @@ function Panel({ studio }: { studio: Studio }) {
   return (
     <section
       ref={panel}
-      className={`floating-tool slim-bar ${CLASS.recordingStudio}`}
+      className={`floating-tool tool-panel ${CLASS.recordingStudio}`}
       aria-label={t('录音卡')}
       onKeyDown={press}
+      onPointerDown={doubt}
       {...marked(MARK.recordingStudio, MARK.keyExempt)}
     >
       <header {...handle}>
@@ -76,12 +74,7 @@ function Panel({ studio }: { studio: Studio }) {
           onClick={() => void studio.close()}
         />
       </header>
-      {!collapsed && (
-        <div className="studio-work" onPointerDown={doubt}>
-          {visible && <Tape studio={studio} />}
-          <Work studio={studio} />
-        </div>
-      )}
+      {!collapsed && <Work studio={studio} />}
     </section>
   )
 }
@@ -104,17 +97,23 @@ function Work({ studio }: { studio: Studio }) {
   const notice = useObservable(studio.state, (state) => state.notice)
   const locked = useLocked()
   const destination = useDestination(studio)
+  const visible = useWindowVisible()
   const ready = isReady(take)
   const message = notice || take?.message || (ready && locked ? LOCKED : '')
   return (
     <>
-      {ready ? <TakeForm studio={studio} destination={destination} /> : <OutputChoice studio={studio} />}
-      {message && (
-        <p className="studio-notice" role="status">
-          {t(message)}
-        </p>
-      )}
-      <Buttons studio={studio} locked={locked} destination={destination} />
+      <div className="tool-panel-body slim-bar">
+        {visible && <Tape studio={studio} />}
+        {ready ? <TakeForm studio={studio} destination={destination} /> : <OutputChoice studio={studio} />}
+      </div>
+      <footer>
+        {message && (
+          <p className="soft" role="status">
+            {t(message)}
+          </p>
+        )}
+        <Buttons studio={studio} locked={locked} destination={destination} />
+      </footer>
     </>
   )
 }
@@ -166,7 +165,7 @@ function Buttons({ studio, locked, destination }: ButtonsProps) {
   const device = devices.find((each) => (uid === '' ? each.isDefault : each.uid === uid))
   const hearing = preview === 'playing' || preview === 'pending'
   return (
-    <footer className="studio-buttons">
+    <>
       {(ready || take?.state === 'failed') && (
         <Button
           look={confirming ? 'danger' : 'plain'}
@@ -210,6 +209,6 @@ function Buttons({ studio, locked, destination }: ButtonsProps) {
           {t('开始录音')}
         </Button>
       )}
-    </footer>
+    </>
   )
 }

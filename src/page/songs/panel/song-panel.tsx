@@ -10,12 +10,14 @@ import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { BELOW_CLOCK, type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
-import { Inbox } from './inbox'
+import { type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
+import { Inbox, InboxActions } from './inbox'
 import { Invitation } from './invitation'
 import { SessionActions } from './session-actions'
 import { SongFile } from './song-file'
+import { useInbox } from './use-inbox'
 import { useOneAction } from './use-one-action'
+import '../../windows/tool-panel.css'
 import './song-panel.css'
 
 /** Where it was last seen; it opens there again. */
@@ -44,7 +46,8 @@ function Panel({ mode }: { mode: SongMode }) {
   const choice = useLinkChoice(session?.urls ?? [])
   const action = useOneAction()
   const panel = useRef<HTMLElement>(null)
-  const handle = useFloatingPanelDrag(panel, place, { bounds: BELOW_CLOCK })
+  const handle = useFloatingPanelDrag(panel, place)
+  const inbox = useInbox()
   const failure = action.failure || opening.error
 
   function press(event: KeyboardEvent) {
@@ -65,7 +68,7 @@ function Panel({ mode }: { mode: SongMode }) {
   return (
     <section
       ref={panel}
-      className="floating-tool song-panel"
+      className="floating-tool tool-panel song-panel"
       aria-label={t(TITLES[mode])}
       onKeyDown={press}
       {...marked(MARK.songTransferPanel, MARK.keyExempt)}
@@ -79,7 +82,7 @@ function Panel({ mode }: { mode: SongMode }) {
         </span>
         <Button look="quiet" dense icon="close" label={t('收起')} onClick={songs.closePanel} />
       </header>
-      <div className="song-panel-body slim-bar">
+      <div className="tool-panel-body slim-bar">
         {session && <Invitation mode={mode} session={session} choice={choice} />}
         {!session && mode === 'share' && !opening.busy && !opening.error && (
           <p className="soft">{t('分享已结束')}</p>
@@ -94,13 +97,16 @@ function Panel({ mode }: { mode: SongMode }) {
             ))}
           </ul>
         )}
-        {mode === 'receive' && <Inbox action={action} />}
+        {mode === 'receive' && <Inbox inbox={inbox} action={action} />}
+      </div>
+      <footer>
         {failure && (
           <p className="failure" role="alert">
             {t(failure)}
           </p>
         )}
-      </div>
+        {mode === 'receive' && inbox.items.length > 0 && <InboxActions inbox={inbox} action={action} />}
+      </footer>
     </section>
   )
 }
