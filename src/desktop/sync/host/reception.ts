@@ -24,8 +24,11 @@ export async function receiveStranger(
 ): Promise<void> {
   const scope = session.child()
   connection.on('close', () => scope.dispose())
+  let isRefused = false
   const refuse = (error: unknown) => {
-    if (scope.ended) return
+    // What it sends until the connection has ended changes nothing.
+    if (scope.ended || isRefused) return
+    isRefused = true
     const isBroken = error instanceof PairingBroken
     const told = isBroken ? failure(error.cause, 'PAIRING_WORKER_FAILED') : failure(error, 'PAIRING_REJECTED')
     diagnostics.record(

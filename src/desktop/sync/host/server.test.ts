@@ -55,8 +55,9 @@ test('who doesn’t pair, or sends what nobody has asked for, is put out', async
   }
   const first = await open()
   expect(first.challenge).toMatchObject({ type: 'srp-challenge', version: 2 })
-  first.connection.send('{}')
+  for (let times = 0; times < 5; times += 1) first.connection.send('{}')
   expect(await first.closed).toBe(1008)
+  expect(host.sync.status().diagnostics.checks).toHaveLength(1)
   const silent = await open()
   host.clock.advance(8001)
   expect(await silent.closed).toBe(1006)
