@@ -18,6 +18,7 @@ interface PlacedTileProps extends AddTileProps {
 }
 
 const lockWords = (led = false) => (led ? '由同步主机控制' : '演出锁已开启')
+const wayIn = (led = false) => (led ? '退出跟随后可添加音乐' : '解锁后可添加音乐')
 
 /** Keeps the keys with the show: only the click counts. */
 const keepFocus = { onMouseDown: (event: React.MouseEvent) => event.preventDefault() }
@@ -36,7 +37,7 @@ export function AddTile({ slot, target, hasShow, showLocked, led, first, onImpor
     >
       <Icon name="plus" />
       <strong>{t(showLocked ? lockWords(led) : '添加音乐')}</strong>
-      <span>{t(hasShow ? '点击或拖入文件' : '请先创建演出项目')}</span>
+      <span>{t(!hasShow ? '请先创建演出项目' : showLocked ? wayIn(led) : '点击或拖入文件')}</span>
     </button>
   )
 }
