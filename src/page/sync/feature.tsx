@@ -1,7 +1,8 @@
 import { lazy } from 'react'
 import type { Feature } from '../features'
 import { t } from '../text/i18n'
-import { FOLLOW_TITLES, followState, useProSync } from './use-sync'
+import { FOLLOW_TITLES, followState } from './follow-state'
+import { useProSync } from './use-sync'
 
 export const syncFeature: Feature = {
   id: 'sync',

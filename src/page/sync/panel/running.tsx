@@ -6,8 +6,10 @@ import { Progress } from '../../controls/progress'
 import { useDerived, usePlayer } from '../../player/use-player'
 import { defaultName, t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { FOLLOW_TITLES, followState, useProSync } from '../use-sync'
+import { describeFollowing, FOLLOW_TITLES, type FollowState, followState } from '../follow-state'
+import { useProSync } from '../use-sync'
 import { CopyButton } from './copy-button'
+import { DiscoveryOff } from './discovery-off'
 import { NetworkIcon } from './network-icon'
 
 /** While this computer leads others, or follows one. */
@@ -40,7 +42,7 @@ const LIMITS: readonly (readonly [SyncCapability, string])[] = [
 
 function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (failed: boolean) => void }) {
   const { status } = useProSync()
-  const { code = '', peers, addresses, connected } = status
+  const { code = '', peers, addresses, connected, discovery } = status
   return (
     <>
       <div className="sync-own-code">
@@ -50,7 +52,13 @@ function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (fa
           复制
         </CopyButton>
       </div>
-      <p className="note">{t('在跟随机选择这台电脑，输入此六位配对码，再点击“启用跟随”。')}</p>
+      {discovery.enabled ? (
+        <p className="note">{t('在跟随机选择这台电脑，输入此六位配对码，再点击“启用跟随”。')}</p>
+      ) : (
+        <DiscoveryOff offers>
+          跟随机的列表中还看不到这台电脑。请在两机开启局域网发现，或在跟随机输入下方的主机地址。
+        </DiscoveryOff>
+      )}
       {leftOut > 0 && (
         <p className="note" role="status">
           {t('{0} 首未就绪或已损坏的音乐暂不同步，其余音乐正常跟随。', [leftOut])}
@@ -86,6 +94,9 @@ function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (fa
   )
 }
 
+/** Where the banner's title would say nothing, or too little. */
+const GUIDES: Partial<Record<FollowState, string>> = { alone: '未连接主机', led: '跟随主机操作' }
+
 function Following() {
   const sync = useProSync()
   const { latencyMs, projectBinding, content } = sync.status
@@ -98,8 +109,8 @@ function Following() {
       <div className="sync-guide">
         <NetworkIcon />
         <div>
-          <strong>{t(state === 'led' ? '跟随主机操作' : FOLLOW_TITLES[state])}</strong>
-          <p>{projectBinding ? t('跟随演出：{0}', [name]) : t('各机独立输出')}</p>
+          <strong>{t(GUIDES[state] ?? FOLLOW_TITLES[state])}</strong>
+          <p>{describeFollowing(paused ? 'led' : state, name)}</p>
         </div>
       </div>
       {paused ? (

@@ -27,10 +27,10 @@ const near: SyncStatus = {
 let end = () => Promise.resolve()
 afterEach(() => end())
 
-async function open() {
+async function open(status = near) {
   const started: unknown[] = []
   const desktop = createTestDesktop(testLibrary([testShow([{ name: 'a', mediaId: 'a'.repeat(64) }])]), {
-    'ombrixProSync.status': () => near,
+    'ombrixProSync.status': () => status,
     'ombrixProSync.start': (request) => {
       started.push(request)
       return near
@@ -70,6 +70,28 @@ test('a host that is picked is joined with its code, which no news from the netw
   expect(started).toMatchObject([
     { role: 'follower', host: '10.0.0.2:18949', deviceId: 'Main', code: '123456' },
   ])
+})
+
+test('whoever can’t be seen, or sees nobody, is offered the search for computers where he looks', async () => {
+  const off = { ...SYNC_OFF.discovery, enabled: false }
+  const { desktop, button, press } = await open({ ...SYNC_OFF, discovery: off })
+  const asked: unknown[] = []
+  desktop.answer({
+    'ombrixProSync.configure': (options) => {
+      asked.push(options)
+      return near
+    },
+    'ombrixProSync.start': () => ({ ...SYNC_OFF, role: 'host', code: '123456' }),
+  })
+  expect(button('开启局域网发现')).toBeUndefined()
+  await press('跟随主机')
+  expect(button('开启局域网发现')).toBeDefined()
+  await press('作为主机')
+  await press('开启同步主机')
+  await act(() => new Promise((resolve) => setTimeout(resolve, 20)))
+  await press('开启局域网发现')
+  expect(asked).toMatchObject([{ enabled: true }])
+  expect(button('开启局域网发现')).toBeUndefined()
 })
 
 test.each([

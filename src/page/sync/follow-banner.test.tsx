@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+import { act } from 'react'
+import { expect, test } from 'vitest'
+import type { SyncContentState } from '#shared/sync/content'
+import type { SyncStatus } from '#shared/sync/records'
+import { createPage } from '../testing/draw'
+import { testShow } from '../testing/player'
+import { ProSyncFollowBanner } from './follow-banner'
+import { FOLLOWING, goAsFollower } from './testing'
+
+const content = (state: SyncContentState['state']) => ({
+  connected: false,
+  content: {
+    state,
+    message: '',
+    revision: 1,
+    fingerprint: '',
+    name: '',
+    trackCount: 1,
+    totalBytes: 1,
+    receivedBytes: 0,
+  },
+})
+const suspended = { ...FOLLOWING.projectBinding!, state: 'suspended' as const }
+
+test.each<[string, Partial<SyncStatus>]>([
+  ['多机跟随中', {}],
+  ['主机无响应', { hostSilent: true }],
+  ['跟随已暂停', { connected: false, projectBinding: suspended }],
+  // Until the operator has agreed, nobody leads this computer.
+  ['接收主机演出', content('offered')],
+  ['正在准备跟随', content('receiving')],
+  ['接收未完成', content('failed')],
+])('the banner says "%s", and only its button leaves', async (title, patch) => {
+  const show = testShow([{ name: 'a', mediaId: 'a'.repeat(64) }])
+  const first = patch.content ? { ...FOLLOWING, ...patch } : FOLLOWING
+  const { player, desktop } = await goAsFollower(show, show, first)
+  const page = createPage(player)
+  await page.draw(<ProSyncFollowBanner />)
+  await act(async () => desktop.emit('ombrixProSync.onStatus', { ...FOLLOWING, ...patch }))
+  const banner = document.querySelector<HTMLElement>('.follow-banner')!
+  expect(banner.querySelector('strong')!.textContent).toBe(title)
+  const role = () => player.sync.state.get().status.role
+  await act(async () => banner.querySelector<HTMLElement>('.cut')!.click())
+  expect(role()).toBe('follower')
+  await act(async () => banner.querySelector('button')!.click())
+  expect(role()).toBe('off')
+  await page.end()
+})
