@@ -72,6 +72,35 @@ test.each<[string, (scene: ReturnType<typeof setUp>) => unknown]>([
   expect(await answer).toEqual({ ok: false, error: EXPIRED })
 })
 
+test.each([
+  { what: 'was tapped long before it arrived', seconds: 2.5, type: 'stop', acts: false },
+  { what: 'was tapped a moment ago', seconds: 2.4, type: 'next', acts: true },
+  { what: 'is a long text', seconds: 9, type: 'editTextCue', acts: true },
+  { what: 'comes from a phone whose clock runs ahead', seconds: -9, type: 'next', acts: true },
+])('a command that $what acts: $acts', async ({ seconds, type, acts }) => {
+  const { send, dispatches } = setUp()
+  const text = { trackId: 'sheet', text: 'Later', baseText: 'Opening' }
+  void send({ ...next, ...text, type, issuedAt: Date.now() - seconds * 1000 })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(dispatches.length).toBe(Number(acts))
+  if (acts) expect(dispatches[0]!.expiresAt).toBeLessThanOrEqual(Date.now() + 2500)
+})
+
+test('what was tapped before a stop starts nothing after it, whichever arrives first', async () => {
+  const { send, handOver, arrived, dispatches } = setUp()
+  const waiting = send({ ...next, issuedAt: Date.now() })
+  const id = await arrived()
+  vi.setSystemTime(Date.now() + 100)
+  void send({ id: 'phone-stop', type: 'stop', issuedAt: Date.now() })
+  await arrived()
+  expect(handOver.claim(1, id)).toBe(false)
+  expect(await waiting).toEqual({ ok: false, error: EXPIRED })
+  expect(await send({ ...next, id: 'phone-late', issuedAt: Date.now() - 1 })).toMatchObject({ ok: false })
+  void send({ ...next, id: 'phone-new', issuedAt: Date.now() + 1 })
+  await arrived()
+  expect(dispatches.at(-1)?.action.id).toBe('phone-new')
+})
+
 test('a switch of show stops the cards of the old one, and no volume', async () => {
   const { told, send, handOver, arrived } = setUp()
   const late = send()

@@ -1,16 +1,24 @@
 import { validateAction } from '#shared/remote/actions'
-import type { ActionReply, RemoteAction } from '#shared/remote/records'
+import type { ActionReply, RemoteAction, RemoteActionType } from '#shared/remote/records'
 import { cutText } from '#shared/text/cut'
 import { failureText } from '#shared/text/failure-text'
+import { isRecord } from '#shared/values'
 import type { Published } from './published'
 
 export const EXPIRED = '遥控指令已过期，请确认状态后重新操作'
 export const NOT_READY = '电脑播放器未就绪，控制未执行'
 export const MAX_REASON = 256
 
-export const LAN_PATIENCE_MS = 2500
+/**
+ * So long after the tap a command holds. A stop, too: by the time that a broken network delivers it, somebody else may
+ * have stopped the music and begun the next.
+ */
+const PATIENCE_MS = 2500
 const REMEMBERED_MS = 60_000
 const ROOM = { control: 1024, monitor: 128 } as const
+
+const STOPS: ReadonlySet<RemoteActionType> = new Set(['stop', 'stopEsc'])
+const STARTS: ReadonlySet<RemoteActionType> = new Set(['play', 'next', 'previous'])
 
 /** How long a command holds. It is asked for again after every wait. */
 export interface CommandContext {
@@ -42,6 +50,8 @@ interface CommandsOptions {
 export class Commands {
   readonly #options: CommandsOptions
   readonly #known = { control: new Map<string, Operation>(), monitor: new Map<string, Operation>() }
+  /** When the newest stop was tapped. */
+  #stoppedAt = Number.NEGATIVE_INFINITY
 
   constructor(options: CommandsOptions) {
     this.#options = options
@@ -63,8 +73,13 @@ export class Commands {
     if (!published.isFresh) throw new Error(NOT_READY)
     const action = validateAction(command, published.state)
     const inSameShow = published.identifiers.scopeGuard(action)
-    const expiresAt = road.expiresAt ?? now() + LAN_PATIENCE_MS
-    const context = { expiresAt, isCurrent: () => road.isCurrent() && inSameShow() && now() < expiresAt }
+    const tappedAt = Math.min(tapOf(command) ?? now(), now())
+    // A long text takes its time on the way, and is checked against what stands there.
+    const holdsFrom = action.type === 'editTextCue' ? now() : tappedAt
+    const expiresAt = Math.min(road.expiresAt ?? Number.POSITIVE_INFINITY, holdsFrom + PATIENCE_MS)
+    const isCurrent = () =>
+      road.isCurrent() && inSameShow() && now() < expiresAt && !this.#isStopped(action, tappedAt)
+    const context = { expiresAt, isCurrent }
 
     const known = this.#known[power]
     for (const [id, { running, at }] of known) {
@@ -73,6 +88,7 @@ export class Commands {
     const first = known.get(action.id)
     if (first) return first.outcome
     if (known.size >= ROOM[power]) throw new Error('控制指令过多，请稍后重试')
+    if (STOPS.has(action.type)) this.#stoppedAt = tappedAt
 
     const operation: Operation = { at: now(), running: true, outcome: this.#run(action, context) }
     known.set(action.id, operation)
@@ -81,6 +97,12 @@ export class Commands {
     // What failed may be tried again under the same identifier.
     if (!outcome.ok && known.get(action.id) === operation) known.delete(action.id)
     return outcome
+  }
+
+  /** Networks turn the order round: what was tapped before a stop starts nothing after it. */
+  #isStopped({ type }: RemoteAction, tappedAt: number): boolean {
+    const before = this.#stoppedAt - tappedAt
+    return STARTS.has(type) && before > 0 && before < PATIENCE_MS
   }
 
   async #run(action: RemoteAction, context: CommandContext): Promise<ActionReply> {
@@ -100,3 +122,9 @@ export class Commands {
     }
   }
 }
+
+/** The moment of the tap, where the phone tells it. It goes by this computer's clock. */
+const tapOf = (command: unknown): number | undefined =>
+  isRecord(command) && typeof command.issuedAt === 'number' && Number.isFinite(command.issuedAt)
+    ? command.issuedAt
+    : undefined

@@ -35,14 +35,33 @@ test('a phone loads its page, sees the show, and what it holds is left out', asy
     lyrics: null,
     lyricsRevision: '',
   })
-  const { textCuesRevision, libraryRevision } = first.body
-  for (const lists of ['transport=1', `libraryRevision=${libraryRevision}`]) {
-    const next = await ask(`/api/state?${lists}&textRevision=${textCuesRevision}`)
-    expect(next.body).toMatchObject({ partial: true, textCuesRevision, projectId: 'show' })
-    for (const left of ['tracks', 'categories', 'projects', 'textCues'])
-      expect(next.body).not.toHaveProperty(left)
-  }
+  const { textCuesRevision } = first.body
+  const next = await ask(`/api/state?transport=1&textRevision=${textCuesRevision}`)
+  expect(next.body).toMatchObject({ partial: true, textCuesRevision, projectId: 'show' })
+  for (const left of ['tracks', 'categories', 'projects', 'textCues'])
+    expect(next.body).not.toHaveProperty(left)
   expect(remote.status().lanClientConnected).toBe(false)
+})
+
+test('with nothing new a poll stays small, however much the phone holds; new lists come at once', async () => {
+  const { ask, remote } = await open()
+  const tracks = Array.from({ length: 3000 }, (_, at) => ({
+    id: `card-${at}`,
+    name: `A song with a name ${at}`,
+  }))
+  const cue = { id: 'cue', kind: 'note', text: 'x'.repeat(20_000) }
+  const stageAssistant = { cue: { deliveryId: 'delivery', sentAt: 1, cue } }
+  remote.publishState(published({ tracks, textCues: [cue], stageAssistant }))
+  const poll = async (held: Record<string, string> = {}) =>
+    (await ask(`/api/state?${new URLSearchParams(held)}`)).body
+  const { textCuesRevision: textRevision, libraryRevision } = await poll()
+  const { tracks: _, categories, projects, textCues, ...clock } = published({ position: 12 })
+  remote.publishState(clock)
+  const answer = await poll({ textRevision, libraryRevision })
+  expect(answer).toMatchObject({ partial: true, position: 12 })
+  expect(JSON.stringify(answer).length).toBeLessThan(3000)
+  remote.publishState(published({ tracks: tracks.slice(1) }))
+  expect((await poll({ textRevision, libraryRevision })).tracks).toHaveLength(2999)
 })
 
 test('the stage display gets picture and running orders, and the page hears that it is watched', async () => {

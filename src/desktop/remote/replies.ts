@@ -22,9 +22,10 @@ function writtenOnce(keyOf: (state: RemoteState) => object, partOf: (state: Remo
   }
 }
 
+/** Cues to the assistants are no business of the remote, and can be long. */
 const momentText = writtenOnce(
   (state) => state,
-  ({ tracks, categories, projects, textCues, lyrics, ...moment }) => moment,
+  ({ tracks, categories, projects, textCues, lyrics, stageAssistant, ...moment }) => moment,
 )
 /** The three of them always come together. */
 const listsText = writtenOnce(

@@ -220,7 +220,7 @@ export interface RemoteStatus {
  * The answer to a remote page's poll. What the phone holds already is left out: it sends the revisions that it has.
  * The lists are missing when it asked for the transport only.
  */
-export type StateReply = RemoteMoment &
+export type StateReply = Omit<RemoteMoment, 'stageAssistant'> &
   Partial<RemoteLists> & {
     readonly textCuesRevision: string
     readonly textCues?: readonly PhoneTextCue[]

@@ -9,7 +9,7 @@ import type { ActionReply } from '#shared/remote/records'
 import { thrownText } from '#shared/text/failure-text'
 import { isRecord } from '#shared/values'
 import { sameSecret } from '../../lan/same-secret'
-import { EXPIRED, LAN_PATIENCE_MS, NOT_READY, type Power } from '../commands'
+import { NOT_READY, type Power } from '../commands'
 import type { Published } from '../published'
 import { monitorReply, stateReply } from '../replies'
 import { type Answer, Refused, respond } from './answer'
@@ -115,21 +115,17 @@ async function readCommand(desk: PhoneDesk, request: IncomingMessage, power: Pow
   if (powerOf(desk, request) !== power) throw new Refused(401, ENDED)
   const command = readJson(body)
   const isText = isRecord(command) && command.type === 'editTextCue'
-  if (!isText && isLate(command, desk.now())) throw new Refused(409, EXPIRED)
   if (body.length > MAX_SHORT_ACTION_BYTES && !isText) throw new Refused(413, '指令过长')
   if (power === 'monitor' && !isNoticeAction(command) && !isStageAssistantAction(command)) {
     throw new Refused(403, '监控链接仅允许通知与台助确认，不能控制播放')
   }
   try {
-    return validateAction(command, desk.published.state)
+    validateAction(command, desk.published.state)
+    return command
   } catch (error) {
     throw new Refused(400, thrownText(error))
   }
 }
-
-/** A network that was gone for a moment delivers what waited. The phone tells the moment of the tap by our clock. */
-const isLate = (command: unknown, now: number) =>
-  isRecord(command) && typeof command.issuedAt === 'number' && now - command.issuedAt > LAN_PATIENCE_MS
 
 function readJson(body: Buffer): unknown {
   try {

@@ -2,6 +2,7 @@ import { type ClientOptions, WebSocket } from 'ws'
 import type { ActionReply } from '#shared/remote/records'
 import { cutText } from '#shared/text/cut'
 import { failureText } from '#shared/text/failure-text'
+import { isRecord } from '#shared/values'
 import { sameSecret } from '../../lan/same-secret'
 import { type CommandContext, EXPIRED, MAX_REASON, type Power } from '../commands'
 import type { Published } from '../published'
@@ -241,7 +242,12 @@ export class RelayConnection {
     if (!power) throw new Error('连接已失效，请重新扫码')
     const isIssuedBefore = !isTime(issuedAt) || (isTime(expiresAt) && issuedAt < expiresAt)
     if (!isTime(expiresAt) || !isIssuedBefore || expiresAt <= this.#clock.there()) throw new Error(EXPIRED)
-    return this.#desk.execute(action, power, {
+    // Phones that come this way tell the moment of the tap by the relay's clock.
+    const command =
+      isRecord(action) && isTime(action.issuedAt)
+        ? { ...action, issuedAt: this.#clock.toHere(action.issuedAt) }
+        : action
+    return this.#desk.execute(command, power, {
       expiresAt: this.#clock.toHere(expiresAt),
       isCurrent: () => this.#session === session && present() === power,
     })

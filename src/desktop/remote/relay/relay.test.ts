@@ -65,14 +65,18 @@ test('a phone from anywhere sees the show and steers it, and the relay never lea
   for (const url of [link, display]) expect(heard).not.toContain(new URL(url).hash.replace('#token=', ''))
 })
 
-test('what lay too long at the relay doesn’t act', async () => {
+test('what lay too long at the relay, or on the way to it, doesn’t act', async () => {
   const { ask, relay, acted } = await open()
-  relay.delayMs = 2600
-  expect((await ask('action', { body: command({ type: 'next' }) })).body).toEqual({
-    ok: false,
-    error: '遥控指令已过期，请确认状态后重新操作',
-  })
+  const next = async (delayMs: number, tappedMsAgo: number) => {
+    relay.delayMs = delayMs
+    const { receivedAt } = (await ask('state')).body
+    return (await ask('action', { body: command({ type: 'next', issuedAt: receivedAt - tappedMsAgo }) })).body
+  }
+  const expired = { ok: false, error: '遥控指令已过期，请确认状态后重新操作' }
+  expect(await next(2600, 0)).toEqual(expired)
+  expect(await next(0, 2600)).toEqual(expired)
   expect(acted).toEqual([])
+  expect(await next(0, 500)).toMatchObject({ ok: true })
 })
 
 test('with a new link the room stays, and every old one is turned away there too', async () => {
