@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { parseLrc } from '../../src/shared/lyrics/lrc'
 import { note } from '../../src/shared/testing/cards'
+import { layCable } from '../harness/cable'
 import { prepareShow } from '../harness/library'
 import { OnlineService } from '../harness/online-service'
 import { letPhonesIn, middleOf, Phone } from '../harness/phone'
@@ -219,6 +220,31 @@ test('says what keeps it from the computer, and is back by itself', async () => 
   await phone.sees('● 已连接')
   // The browser itself writes down each request that found no network.
   phone.complaints.length = 0
+})
+
+test('"play" means the card on the phone, and what a broken network held back never fires', async () => {
+  const cable = await layCable(Number(new URL(link).port))
+  const far = await Phone.open(link, { cable })
+  const tap = (command: string) => far.page.locator(`.dock [data-command="${command}"]`).tap()
+  await far.page.locator('.track', { hasText: 'first' }).tap()
+  await far.page.locator('#now-selected', { hasText: 'first' }).waitFor()
+  cable.pull()
+  await app.page.locator('[data-track-id=second]').click()
+  await tap('play')
+  cable.plugIn()
+  await app.hears(400)
+
+  await far.page.locator('#now-title', { hasText: 'first' }).waitFor()
+  cable.pull()
+  await tap('next')
+  await Promise.all([far.sees('连接中断'), sleep(2600)])
+  cable.plugIn()
+  await far.sees('遥控指令已过期')
+  await far.sees('● 已连接')
+  await tap('stop')
+  await app.hears(0)
+  await far.end()
+  cable.end()
 })
 
 test('works in English, without storage, modal dialogs, vibration and functions of newer browsers', async () => {

@@ -1,6 +1,6 @@
 export interface PollingOptions {
-  /** Asks once and takes the answer in; it never fails. */
-  ask(): Promise<void>
+  /** Asks once and takes the answer in; it never fails. The signal ends a question whose answer nobody wants now. */
+  ask(signal: AbortSignal): Promise<void>
   /** How long to wait until the next question. */
   delay(): number
 }
@@ -12,6 +12,7 @@ export interface PollingOptions {
 export class Polling {
   #timer: ReturnType<typeof setTimeout> | undefined
   #flight: Promise<void> | null = null
+  #abort = new AbortController()
   #again = false
   #ended = false
 
@@ -25,8 +26,15 @@ export class Polling {
       return this.#flight
     }
     clearTimeout(this.#timer)
-    this.#flight = this.options.ask().then(() => this.#answered())
+    this.#abort = new AbortController()
+    this.#flight = this.options.ask(this.#abort.signal).then(() => this.#answered())
     return this.#flight
+  }
+
+  /** Asks anew: a question from before the page slept may never be answered. */
+  restart(): void {
+    this.#abort.abort()
+    void this.refresh()
   }
 
   /** Ends with the present answer, if one is awaited. */
@@ -37,6 +45,7 @@ export class Polling {
   /** Asks no more, until somebody wants news. */
   stop(): void {
     this.#ended = true
+    this.#abort.abort()
     clearTimeout(this.#timer)
   }
 

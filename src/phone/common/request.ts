@@ -13,14 +13,17 @@ export class RefusedRequest extends Error {
 export interface RequestOptions {
   /** Sent as JSON; a request without one only asks. */
   readonly body?: object
+  /** So long the other side may say nothing. A long answer may take longer, as long as more of it comes. */
   readonly limitMs: number
   /** Ends it early. */
   readonly signal?: AbortSignal
 }
 
+const FAILED = '连接失败'
+
 /**
  * Asks the service from which the page came: at the root of a computer, or below a path of the relay. Fails with
- * what the answer says, with a network error, or when the time is over.
+ * what the answer says, or with words for a connection that brings none.
  */
 export async function request<Reply>(
   address: string,
@@ -29,10 +32,15 @@ export async function request<Reply>(
 ): Promise<Reply> {
   const abort = new AbortController()
   const end = () => abort.abort()
-  const timer = setTimeout(end, limitMs)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const wait = () => {
+    clearTimeout(timer)
+    timer = setTimeout(end, limitMs)
+  }
   signal?.addEventListener('abort', end)
   if (signal?.aborted) end()
   try {
+    wait()
     const response = await fetch(address, {
       method: body ? 'POST' : 'GET',
       headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
@@ -40,14 +48,37 @@ export async function request<Reply>(
       signal: abort.signal,
       ...(body && { body: JSON.stringify(body) }),
     })
-    if (response.ok) return (await response.json()) as Reply
-    const refused = (await response.json().catch(() => null)) as Partial<RefusedReply> | null
-    throw new RefusedRequest(refused?.error || '连接失败', response.status)
+    const text = await readText(response, wait)
+    if (response.ok) return JSON.parse(text) as Reply
+    throw new RefusedRequest(refusalOf(text) || FAILED, response.status)
   } catch (error) {
     // A browser has words of its own for a network that is gone.
-    throw error instanceof RefusedRequest ? error : new Error('连接失败')
+    throw error instanceof RefusedRequest ? error : new Error(FAILED)
   } finally {
     clearTimeout(timer)
     signal?.removeEventListener('abort', end)
+  }
+}
+
+/** Tells of each piece of the answer; browsers that can't take it in pieces tell of its beginning only. */
+async function readText(response: Response, onPiece: () => void): Promise<string> {
+  onPiece()
+  if (!response.body) return response.text()
+  const reader = response.body.getReader()
+  const decoder = new TextDecoder()
+  let text = ''
+  for (;;) {
+    const { done, value } = await reader.read()
+    if (done) return text + decoder.decode()
+    onPiece()
+    text += decoder.decode(value, { stream: true })
+  }
+}
+
+function refusalOf(text: string): string | undefined {
+  try {
+    return (JSON.parse(text) as Partial<RefusedReply> | null)?.error
+  } catch {
+    return undefined
   }
 }

@@ -33,13 +33,14 @@ export class SyncClock {
     return true
   }
 
-  get isSet(): boolean {
-    return this.#samples.length > 0
-  }
-
   /** A time of the page on the other clock. */
   now(pageTime: number): number {
     return pageTime + this.#offset
+  }
+
+  /** The command with the moment of its tap on the other clock: what the network holds back is refused there. */
+  stamp<Command extends object>(command: Command): Command & { readonly issuedAt?: number } {
+    return this.#samples.length > 0 ? { ...command, issuedAt: this.now(performance.now()) } : command
   }
 
   /** A page that slept can't know what became of either clock. */

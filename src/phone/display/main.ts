@@ -46,7 +46,7 @@ const composer = createComposer({
   button: find<HTMLButtonElement>('#notice-button'),
   language: () => page.language,
   async request(action: RemoteAction) {
-    await request('api/action', token, { body: action, limitMs: NOTICE_LIMIT_MS })
+    await request('api/action', token, { body: polls.stamp(action), limitMs: NOTICE_LIMIT_MS })
     void polls.refresh()
   },
   opened: (isOpen) => page.set({ overlay: isOpen ? 'notice' : null }),

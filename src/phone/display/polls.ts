@@ -11,6 +11,7 @@ const SHORTEST_PAUSE_MS = 30
 
 export interface Polls {
   refresh(): Promise<void>
+  stamp: SyncClock['stamp']
   /** The age of the newest frame by now, in milliseconds. */
   readonly frameAge: number
 }
@@ -20,24 +21,21 @@ export function createPolls(page: DisplayPage, token: string): Polls {
   const clock = new SyncClock()
   const polling = new Polling({ ask, delay })
   let started = 0
-  let flight = new AbortController()
 
   function delay(): number {
     return Math.max(SHORTEST_PAUSE_MS, started + EVERY_MS[page.shown] - performance.now())
   }
 
-  async function ask(): Promise<void> {
+  async function ask(signal: AbortSignal): Promise<void> {
     if (page.view.isRefused || document.hidden) return polling.stop()
     started = performance.now()
-    flight = new AbortController()
     const { frame, assistant } = page.view
     const held = new URLSearchParams({
       ...(frame && { programRevision: frame.programsRevision, lyricsRevision: frame.lyricsRevision }),
       ...(assistant.revision && { stageRevision: assistant.revision }),
     })
     try {
-      const options = { limitMs: LIMIT_MS, signal: flight.signal }
-      const reply = await request<MonitorReply>(`api/monitor?${held}`, token, options)
+      const reply = await request<MonitorReply>(`api/monitor?${held}`, token, { limitMs: LIMIT_MS, signal })
       const end = performance.now()
       if (!clock.observe(reply.serverNow, started, end)) throw new Error('The answer tells no time')
       take(reply, end - started)
@@ -77,30 +75,23 @@ export function createPolls(page: DisplayPage, token: string): Polls {
     })
   }
 
-  function wake(): void {
-    flight.abort()
-    void polling.refresh()
-  }
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) {
       // What the page knew of the clocks is from before it slept.
       clock.reset()
-      return wake()
+      return polling.restart()
     }
     polling.stop()
-    flight.abort()
     lose(page.view.isRefused)
   })
-  window.addEventListener('pagehide', () => {
-    polling.stop()
-    flight.abort()
-  })
+  window.addEventListener('pagehide', () => polling.stop())
   window.addEventListener('pageshow', (event) => {
-    if (event.persisted) wake()
+    if (event.persisted) polling.restart()
   })
 
   return {
     refresh: () => polling.refresh(),
+    stamp: (command) => clock.stamp(command),
     get frameAge() {
       const { frame } = page.view
       return frame ? Math.max(0, clock.now(performance.now()) - frame.capturedAt) : 0

@@ -1,7 +1,7 @@
 import type { RemoteAction } from '#shared/remote/records'
 import { actionId } from '../common/action-id'
 import type { Computer } from './computer'
-import { isFree, type RemotePage } from './page'
+import { isConnected, isFree, type Message, type RemotePage } from './page'
 import type { Polls } from './polls'
 
 /** What a part of the page asks for; show and name of the command are added. */
@@ -17,33 +17,54 @@ export interface Commands {
   send(command: Command): Promise<boolean>
 }
 
+type Types = ReadonlySet<RemoteAction['type']>
 /** After these another card stands on the page. */
-const CHOOSING = new Set<RemoteAction['type']>(['select', 'play', 'next', 'previous', 'project'])
-const STEPS = new Set<RemoteAction['type']>(['next', 'previous'])
+const CHOOSING: Types = new Set(['select', 'play', 'next', 'previous', 'project'])
+const STEPS: Types = new Set(['next', 'previous'])
+const STOPS: Types = new Set(['stop', 'stopEsc'])
+/** A shaking finger taps again within this time, and would skip a card that nobody has seen. */
+const STEADY_MS = 500
 
-export const failed = (error: unknown) => ({
+export const failed = (error: unknown): Message => ({
   text: '{0}。请确认电脑状态后再操作。',
   failure: (error as Error).message,
   isError: true,
 })
 
 export function createCommands(page: RemotePage, computer: Computer, polls: Polls): Commands {
+  /** A stop overtakes what waits: what comes of that is no news any more. */
+  let newest = ''
+
+  /** A stop waits for nothing but the computer. */
+  function mayGo(type: RemoteAction['type']): boolean {
+    const { view } = page
+    if (STOPS.has(type)) return isConnected(view) && !view.writing
+    return isFree(view) && !(view.settling && STEPS.has(type))
+  }
+
   return {
     async send(command) {
-      // A second tap of a shaking finger would skip a card.
-      if (!isFree(page.view) || (page.view.settling && STEPS.has(command.type))) return false
+      const { type } = command
+      if (!mayGo(type)) return false
+      const id = actionId()
+      newest = id
+      const tell = (news: Partial<RemotePage['view']>) => newest === id && page.set(news)
+      const steady = STEPS.has(type) && new Promise((resolve) => setTimeout(resolve, STEADY_MS))
+      const settled = async () => {
+        await Promise.all([polls.refreshWhole(), steady])
+        tell({ settling: false })
+      }
       const projectId = page.view.state?.projectId ?? ''
-      const chooses = CHOOSING.has(command.type)
-      page.set({ sending: true, ...(chooses && { settling: true }) })
+      page.set({ sending: true, ...(CHOOSING.has(type) && { settling: true }) })
       try {
-        await computer.act({ projectId, ...command, id: actionId() } as RemoteAction)
-        page.set({ sending: false, message: { text: '电脑已接收控制指令' } })
+        await computer.act({ projectId, ...command, id } as RemoteAction)
       } catch (error) {
-        page.set({ sending: false, ...(chooses && { settling: false }), message: failed(error) })
+        tell({ sending: false, message: failed(error) })
+        void settled()
         return false
       }
-      await polls.refreshWhole()
-      if (chooses) page.set({ settling: false })
+      tell({ sending: false, message: { text: '电脑已接收控制指令' } })
+      await settled()
       return true
     },
   }

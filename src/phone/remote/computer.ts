@@ -3,7 +3,10 @@ import { clamp } from '#shared/values'
 import { SyncClock } from '../common/monitor-math'
 import { request } from '../common/request'
 
-const LIMIT_MS = 7000
+/** So long a phone believes in a computer that says nothing. */
+const POLL_LIMIT_MS = 2500
+/** A card may need its time until it sounds. */
+const COMMAND_LIMIT_MS = 7000
 const OLDEST_STATE_MS = 300_000
 const EXPIRED = '遥控指令已过期，请确认状态后重新操作'
 
@@ -26,7 +29,7 @@ export class Computer {
 
   constructor(readonly token: string) {}
 
-  async readState(question: StateQuestion): Promise<StateReply> {
+  async readState(question: StateQuestion, signal: AbortSignal): Promise<StateReply> {
     const query = new URLSearchParams({
       ...(question.isQuick && { mode: 'volume' }),
       ...(question.transportOnly && { transport: '1' }),
@@ -35,7 +38,8 @@ export class Computer {
       ...(question.lyricsRevision && { lyricsRevision: question.lyricsRevision }),
     })
     const start = performance.now()
-    const reply = await request<StateReply>(`./api/state?${query}`, this.token, { limitMs: LIMIT_MS })
+    const options = { limitMs: POLL_LIMIT_MS, signal }
+    const reply = await request<StateReply>(`./api/state?${query}`, this.token, options)
     this.#clock.observe(reply.receivedAt, start, performance.now())
     this.#sampledAt = reply.receivedAt - clamp(reply.stateAgeMs || 0, 0, OLDEST_STATE_MS)
     return reply
@@ -43,11 +47,9 @@ export class Computer {
 
   /** Carries a command out, or fails with the computer's words. */
   async act(action: RemoteAction): Promise<ActionReply> {
-    // By its clock, so that it can refuse what the network has held back.
-    const issuedAt = this.#clock.isSet ? this.#clock.now(performance.now()) : undefined
-    const body = { ...action, issuedAt }
+    const body = this.#clock.stamp(action)
     try {
-      return await request('./api/action', this.token, { body, limitMs: LIMIT_MS })
+      return await request('./api/action', this.token, { body, limitMs: COMMAND_LIMIT_MS })
     } catch (error) {
       // Its clock may have been set meanwhile: then it would refuse the next command as well.
       if ((error as Error).message === EXPIRED) this.#clock.reset()

@@ -12,9 +12,9 @@ export type Mode = 'control' | 'prompt'
 export interface RemoteView {
   readonly state: HeldState | null
   readonly connection: Connection
-  /** A command or a text edit awaits its answer; all others wait for it. */
+  /** A command or a text edit awaits its answer; all but a stop wait for it. */
   readonly sending: boolean
-  /** Another card was selected or fired, and the page doesn't show it yet: what names no card waits for that. */
+  /** The page doesn't show yet what a command has chosen: what goes by that card waits. */
   readonly settling: boolean
   readonly message: Message
   /** Empty follows the computer. */

@@ -7,6 +7,8 @@ import { mergeReply, showKey } from './state'
 /** So long the lists of the library may be old while only the transport is asked for. */
 const WHOLE_EVERY_MS = 2000
 const EXPIRED = '连接已失效，请重新扫码'
+/** An answer may still come, and nothing waits for it. */
+const WITHOUT_COMPUTER = { sending: false, settling: false }
 
 export const showsLyrics = ({ mode, lyricsChosen }: RemoteView): boolean => mode === 'prompt' && lyricsChosen
 
@@ -28,7 +30,7 @@ export function createPolls(page: RemotePage, computer: Computer): Polls {
   const polling = new Polling({ ask, delay: () => pollDelay(page.view, document.hidden) })
   let wholeAt = Number.NEGATIVE_INFINITY
 
-  async function ask(): Promise<void> {
+  async function ask(signal: AbortSignal): Promise<void> {
     if (!computer.token) {
       polling.stop()
       const text = '此链接缺少连接凭证，请从电脑设置重新扫码。'
@@ -37,19 +39,22 @@ export function createPolls(page: RemotePage, computer: Computer): Polls {
     const { view } = page
     const isQuick = !document.hidden && (view.volumeSide !== null || showsLyrics(view))
     try {
-      take(
-        await computer.readState({
-          isQuick,
-          transportOnly: isQuick && view.state !== null && performance.now() - wholeAt < WHOLE_EVERY_MS,
-          textRevision: view.state?.textCuesRevision,
-          lyricsRevision: view.state?.lyricsRevision,
-          libraryRevision: view.state?.libraryRevision,
-        }),
-      )
+      const question = {
+        isQuick,
+        transportOnly: isQuick && view.state !== null && performance.now() - wholeAt < WHOLE_EVERY_MS,
+        textRevision: view.state?.textCuesRevision,
+        lyricsRevision: view.state?.lyricsRevision,
+        libraryRevision: view.state?.libraryRevision,
+      }
+      take(await computer.readState(question, signal))
     } catch (error) {
+      if (signal.aborted) return
       const isExpired = (error as Error).message === EXPIRED
       const text = isExpired ? EXPIRED : '暂时无法连接电脑；请检查网络，电脑播放不受影响。'
-      page.set({ connection: 'lost', message: { text, isError: true } })
+      // Told once: what a command says after that stays.
+      const isTold = page.view.connection === 'lost' && !isExpired
+      const message = isTold ? page.view.message : { text, isError: true }
+      page.set({ ...WITHOUT_COMPUTER, connection: 'lost', message })
     }
   }
 
@@ -58,7 +63,8 @@ export function createPolls(page: RemotePage, computer: Computer): Polls {
     if (!reply.partial) wholeAt = performance.now()
     // Without its lists, a new show would stand there empty.
     else if (showKey(view.state) !== showKey(reply)) void refreshWhole()
-    const isNew = reply.available && !isConnected(view)
+    // What became of a command that the break has swallowed matters more than the end of the break.
+    const isNew = reply.available && !isConnected(view) && view.message.failure === undefined
     page.set({
       state: mergeReply(view.state, reply),
       connection: reply.available ? 'connected' : 'unready',
@@ -72,12 +78,16 @@ export function createPolls(page: RemotePage, computer: Computer): Polls {
     await polling.refresh()
   }
 
+  /** What the page shows is from before it slept: it acts again once the computer has answered. */
+  function wake(): void {
+    computer.woke()
+    page.set({ ...WITHOUT_COMPUTER, connection: 'connecting', message: { text: '正在连接…' } })
+    polling.restart()
+  }
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) computer.woke()
-    void polling.refresh()
+    if (document.hidden) void polling.refresh()
+    else wake()
   })
-  window.addEventListener('pageshow', (event) => {
-    if (event.persisted) void polling.refresh()
-  })
+  window.addEventListener('pageshow', (event) => event.persisted && wake())
   return { refresh: () => polling.refresh(), refreshWhole }
 }

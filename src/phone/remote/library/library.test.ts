@@ -48,6 +48,7 @@ const reply = (patch: Partial<StateReply> = {}) =>
     ...patch,
   }) as StateReply
 const whole = reply({
+  libraryRevision: 'old',
   tracks: [track('a')],
   categories: [],
   projects: [],
@@ -57,10 +58,13 @@ const whole = reply({
 
 test('a reply about the transport keeps the lists, but nothing of another show', () => {
   const held = mergeReply(null, whole)
-  const moved = mergeReply(held, reply({ partial: true }))
+  const moved = mergeReply(held, reply({ partial: true, libraryRevision: 'new' }))
   expect(moved.tracks).toBe(held.tracks)
   expect(moved.navigation).toBeUndefined()
-  expect(mergeReply(held, reply({ partial: true, projectId: 'rehearsal' })).tracks).toEqual([])
+  // It goes on asking for the lists that it has missed.
+  expect(moved.libraryRevision).toBe('old')
+  const elsewhere = mergeReply(held, reply({ partial: true, projectId: 'rehearsal', libraryRevision: 'new' }))
+  expect(elsewhere).toMatchObject({ tracks: [], libraryRevision: '' })
 })
 
 let mode: Mode

@@ -13,18 +13,22 @@ export const clock = (seconds: number, rate: number): string =>
 export const trackName = ({ tracks }: HeldState, id: string): string =>
   tracks.find((track) => track.id === id)?.name ?? ''
 
+type ButtonCommand = 'play' | 'pause' | 'stop' | 'stopEsc' | 'next' | 'previous'
+
+/** The card that "play" means here: somebody else may have selected another one in the last moment. */
+const shownCard = (state: HeldState | null): string | undefined =>
+  state?.tracks.find(({ id }) => id === state.selectedTrackId)?.id
+
 /** What plays, with its buttons; those of the prompter's console are the same. */
 export function createTransport(page: RemotePage, commands: Commands): void {
   const [label, title, selected] = [find('#now-label'), find('#now-title'), find('#now-selected')]
   const buttons = Array.from(document.querySelectorAll<HTMLButtonElement>('[data-command]'))
 
   for (const button of buttons) {
-    const type = button.dataset.command as 'play' | 'pause' | 'stop' | 'stopEsc' | 'next' | 'previous'
+    const type = button.dataset.command as ButtonCommand
     button.addEventListener('click', () => {
-      const { state } = page.view
-      // The card that stands here: somebody else may have selected another one meanwhile.
-      const shown = type === 'play' && state?.tracks.find(({ id }) => id === state.selectedTrackId)
-      void commands.send({ type, ...(shown && { trackId: shown.id }) } as Command)
+      const trackId = type === 'play' ? shownCard(page.view.state) : undefined
+      void commands.send({ type, ...(trackId && { trackId }) } as Command)
     })
   }
 
@@ -33,9 +37,12 @@ export function createTransport(page: RemotePage, commands: Commands): void {
     const { state } = page.view
     const hasTracks = state !== null && state.tracks.length > 0
     const isCurrent = state !== null && state.playingTrackId !== ''
+    const { sending, settling } = page.view
     for (const button of buttons) {
-      const stops = ['pause', 'stop', 'stopEsc'].includes(button.dataset.command!)
-      enable(button, page, stops ? hasTracks || isCurrent : hasTracks && !page.view.settling)
+      const type = button.dataset.command as ButtonCommand
+      if (type === 'stop' || type === 'stopEsc') enable(button, page, hasTracks || isCurrent, false)
+      else if (type === 'pause') enable(button, page, hasTracks || isCurrent)
+      else enable(button, page, hasTracks, sending || settling)
     }
     if (!state) {
       setText(label, t('已选曲目'))
