@@ -231,6 +231,23 @@ describe('seeking', () => {
     expect(level('a')).toBeLessThan(0.001)
   })
 
+  it('meets a clock that runs on in one silence, however long the decoder takes', async () => {
+    const { env, play, advance, level } = createTestEngine()
+    const { deck, track, media } = await play('a')
+    const clock = () => 4 + env.now() / 1000
+    media.seekMs = 250
+    seekDeckSmoothly(deck, clock, options(track))
+    await advance(0.2)
+    media.seekMs = 20
+    const levels: number[] = []
+    while (deck.seekTransition) {
+      levels.push(level('a'))
+      await advance(0.002)
+    }
+    expect(Math.max(...levels)).toBe(0)
+    expect(Math.abs(clock() - deck.position)).toBeLessThan(0.01)
+  })
+
   it('begins a loop pass at the in point, in silence until the decoder is there', async () => {
     const { play, advance, level } = createTestEngine()
     const { deck, track, media } = await play('a', { cueIn: 2, cueOut: 4, fadeIn: 1, loop: true })

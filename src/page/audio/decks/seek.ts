@@ -22,6 +22,11 @@ const LOOK_MS = 4
 const MOVED_SECONDS = 0.002
 /** How far the decoder may stand from where it should be and still count as arrived. */
 const ARRIVAL_WINDOW = 0.5
+/** So much later a decoder that was moved is heard, when nothing holds it up. */
+const WAY_SECONDS = 0.02
+/** Further behind a clock that ran on meanwhile, it is moved again, still in silence. */
+const LATE_SECONDS = 0.06
+const MOST_MOVES = 3
 
 export interface SeekOptions {
   /** Whether the caller still owns this seek. */
@@ -42,18 +47,27 @@ function easeSeekGain(param: AudioParam, from: number, to: number, start: number
   }
 }
 
-/** Moves a sounding deck: dip, move in silence, wait until the decoder really plays there, rise. */
-export function seekDeckSmoothly(deck: Deck, requestedPosition: number, options: SeekOptions): void {
-  if (!Number.isFinite(requestedPosition)) return
-  const target = () => {
-    const track = options.track()
-    const position = Math.min(cueEnd(track), Math.max(cueStart(track), requestedPosition))
-    return track.loop && position >= cueEnd(track) ? cueStart(track) : position
-  }
+/**
+ * Moves a sounding deck: dip, move in silence, wait until the decoder really plays there, rise. A place that runs on,
+ * such as a clock's, is asked for each time that it is needed.
+ */
+export function seekDeckSmoothly(deck: Deck, place: number | (() => number), options: SeekOptions): void {
+  const runsOn = typeof place === 'function'
+  if (!runsOn && !Number.isFinite(place)) return
+  let moves = 0
   moveDecoder(deck, options, {
     mayReplace: true,
     dipSeconds: FADE_OUT_SECONDS,
-    target,
+    target() {
+      const track = options.track()
+      const wanted = runsOn ? place() + WAY_SECONDS : place
+      const position = Math.min(cueEnd(track), Math.max(cueStart(track), wanted))
+      return track.loop && position >= cueEnd(track) ? cueStart(track) : position
+    },
+    missed() {
+      moves += 1
+      return runsOn && moves < MOST_MOVES && place() - deck.position > LATE_SECONDS
+    },
     announce: () => deck.markerPlayback?.beforeSeek(),
     rise: () => scheduleSeekArrival(deck, options.track()),
   })
@@ -82,6 +96,8 @@ interface Move {
   mayReplace: boolean
   dipSeconds: number
   target(): number
+  /** It has arrived too late: the target is elsewhere by now. */
+  missed?(): boolean
   /** The decoder is about to be moved. */
   announce(): void
   /** The decoder plays at the new place. */
@@ -115,7 +131,6 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
     if (report) options.failed?.()
   }
 
-  let target = 0
   let committedAt = 0
   /** Another decoder has taken over: it starts at the new place. */
   let replaced = false
@@ -132,6 +147,7 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
     if (!owned()) {
       end()
     } else if (arrived()) {
+      if (move.missed?.()) return go()
       end()
       move.rise()
       deck.armCueEnd()
@@ -143,12 +159,10 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
       end()
       return
     }
-    target = move.target()
     transition.phase = 'seeking'
-    committedAt = context.currentTime
     deck.endTimer?.()
     deck.endTimer = null
-    const other = move.mayReplace ? betterDecoder(deck, options.track(), target) : null
+    const other = move.mayReplace ? betterDecoder(deck, options.track(), move.target()) : null
     if (other) {
       setParam(other.gate.gain, 1, context.currentTime)
       replaceDecoder(deck, other)
@@ -165,10 +179,17 @@ function moveDecoder(deck: Deck, options: SeekOptions, move: Move): void {
         if (deck.seekTransition === transition) fail()
       }),
     )
+    go()
+  }
+
+  const go = () => {
+    const target = move.target()
+    committedAt = context.currentTime
     try {
       move.announce()
       deck.moveTo(target)
-      if (replaced) start()
+      // One that has taken over waits for its start.
+      if (deck.audio.paused) start()
     } catch {
       fail()
       return

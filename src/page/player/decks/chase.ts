@@ -61,11 +61,12 @@ export function createChase(core: PlayerCore): ChaseOps {
     })
   }
 
-  function correct(track: AudioTrack, deck: Deck, position: number): void {
+  function correct(track: AudioTrack, deck: Deck, clock: OutsideClock): void {
     // While a decoder moves, its position says nothing.
     if (deck.seekTransition || deck.audio.seeking || deck.stopRequest || deck.waiting) return
-    if (Math.abs(deck.position - position) <= TOLERANCE_SECONDS) return
-    seekSounding(core, track, deck, position, 'timecode')
+    const place = () => cueStart(track) + clock.seconds()
+    if (Math.abs(deck.position - place()) <= TOLERANCE_SECONDS) return
+    seekSounding(core, track, deck, place, 'timecode')
   }
 
   async function start(track: AudioTrack, clock: OutsideClock): Promise<void> {
@@ -101,7 +102,7 @@ export function createChase(core: PlayerCore): ChaseOps {
     }
     if (position < begin || position >= end) leave(track, position)
     else if (!clock.running) park(track, position)
-    else if (isSounding) correct(track, deck, position)
+    else if (isSounding) correct(track, deck, clock)
   }
 
   return { followClock }

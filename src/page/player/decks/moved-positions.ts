@@ -34,11 +34,18 @@ export function commitPosition(
   if (by) moments.tell('moved', { id, bus, position, by })
 }
 
-export function seekSounding(core: PlayerCore, track: Track, deck: Deck, target: number, by?: Caller): void {
+/** `place`: where to, asked anew when it is a clock's. */
+export function seekSounding(
+  core: PlayerCore,
+  track: Track,
+  deck: Deck,
+  place: number | (() => number),
+  by?: Caller,
+): void {
   const { library, engine, ops } = core
   const { id } = track
   const latest = () => library.track(id) ?? track
-  seekDeckSmoothly(deck, target, {
+  seekDeckSmoothly(deck, place, {
     current: () => engine.decks.get(id) === deck && library.track(id) !== undefined,
     track: () => trackForDeck(deck, ops.scheduledTrack(latest())),
     committed: (position) => commitPosition(core, latest(), deck.outputBus, position, by),
