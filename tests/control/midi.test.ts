@@ -75,6 +75,20 @@ test('thirteen controls are learned by touching them, and steer a show while dev
   await app.hears(0)
 })
 
+test('a pad takes away the field in which somebody types: his card keeps what he wrote, and the hall hears none of it', async () => {
+  const { page } = app
+  await app.fire('song 1')
+  await page.getByLabel('标签标记').fill('Over')
+  await push('next')
+  await page.locator('.track-card.selected[data-track-id="song 2"]').waitFor()
+  await page.keyboard.type('ture 1')
+  await app.sees('输入框已关闭')
+  await app.hears(500)
+  await page.locator('[data-track-id="song 1"]').getByText('Over', { exact: true }).waitFor()
+  await push('stop')
+  await app.hears(0)
+})
+
 test('after a restart the controls are known, and rest until they are switched on', async () => {
   await app.quit()
   await app.open()

@@ -34,6 +34,8 @@ export interface KeyboardCommands {
   waveformMarkerShortcut(): ShortcutChord | null
   /** The stop key took the focus out of a text field; `stopKey` as the operator reads it. */
   onLeftField(stopKey: string): void
+  /** A key did nothing, since it was meant for a text field that is gone. */
+  onLostField(): void
   /** A programme sheet lies over the window, and Enter closes it. */
   isProgramOpen(): boolean
   onCloseProgram(): void
@@ -113,6 +115,7 @@ export function createKeyboardCommands(
     },
     waveformMarkerShortcut: () => env.preferences.get().waveformMarkerShortcut || null,
     onLeftField: (stopKey) => ops.notify(`已离开输入框，再按 ${stopKey} 停止全部音乐`),
+    onLostField: () => ops.notify('输入框已关闭，按键暂不生效。停顿片刻或点一下鼠标即可恢复。'),
     isProgramOpen: () => programme.get()?.detached === false,
     onCloseProgram: () => programme.set(null),
     quickPlayForKey(chord) {

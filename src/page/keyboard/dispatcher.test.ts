@@ -239,18 +239,58 @@ it('gives the next key to the show, whatever had the focus', () => {
   expect(document.activeElement).toBe(document.body)
 })
 
-it('steers nothing while somebody types on in a field that is gone', () => {
-  const loseField = () => {
-    document.body.innerHTML = '<input id="here">'
-    press('a')
-    document.body.innerHTML = ''
+describe('a text field that goes away while somebody types', () => {
+  /** Something else takes its place, and the focus. */
+  const typeAndLose = (last = 'a', field = '<input id="here">') => {
+    document.body.innerHTML = field
+    press(last)
+    document.body.innerHTML = '<button id="here"></button>'
   }
-  loseField()
-  expect([press(' '), press('Escape')]).toEqual(['', ''])
-  expect(press(' ')).toBe('onSpace')
-  loseField()
-  document.dispatchEvent(new Event('pointerdown'))
-  expect(press(' ')).toBe('onSpace')
+
+  it.each(['<input id="here">', '<textarea id="here"></textarea>'])(
+    'has the next keys all the same: %s',
+    (field) => {
+      typeAndLose('a', field)
+      expect([press(' '), press('PageDown'), press('q')]).toEqual([
+        'onLostField',
+        'onLostField',
+        'onLostField',
+      ])
+      expect([press('Escape'), press('Escape')]).toEqual(['onLeftField Esc', 'onEscape'])
+    },
+  )
+
+  it('leaves the stop key what it does while somebody types', () => {
+    shortcuts = { ...shortcuts, stop: 'F12' }
+    typeAndLose()
+    expect([press('F12'), press(' ')]).toEqual(['onEscape', 'onSpace'])
+  })
+
+  it('gives the keys back after a pause', () => {
+    vi.useFakeTimers()
+    typeAndLose()
+    vi.advanceTimersByTime(1500)
+    expect(press(' ')).toBe('onLostField')
+    vi.advanceTimersByTime(2500)
+    expect(press(' ')).toBe('onSpace')
+    vi.useRealTimers()
+  })
+
+  it.each(['Enter', 'Tab', 'Escape'])('was left by the operator himself with %s', (key) => {
+    typeAndLose(key)
+    expect(press(' ')).toContain('onSpace')
+  })
+
+  it('was left by the operator himself with the mouse', () => {
+    typeAndLose()
+    document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+    expect(press(' ')).toBe('onSpace')
+  })
+
+  it('goes on with the next line of a text', () => {
+    typeAndLose('Enter', '<textarea id="here"></textarea>')
+    expect(press(' ')).toBe('onLostField')
+  })
 })
 
 describe('the stop key in a text field', () => {

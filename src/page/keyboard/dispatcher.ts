@@ -16,6 +16,7 @@ import { COMMAND_FOR_SHORTCUT, type KeyboardCommands } from './commands'
 import { EDITABLE, KeyPressFacts } from './key-press'
 import { isOwnKey } from './own-keys'
 import { focusPlaybackSurface, isOpenNativeSelect } from './playback-surface'
+import { endTyping, missesField, watchTyping } from './typing'
 
 /** The window's own events, which the stage waveform hears. The zooms carry 1 (in) or -1 (out). */
 export const WAVEFORM_ZOOM = 'ombrix:waveform-zoom'
@@ -243,33 +244,13 @@ function createFieldExit({ page, commands, platform, shortcuts }: KeyboardHost) 
   }
 }
 
-/** So long without a key, and nobody is typing any more. */
-const TYPING_PAUSE_MS = 2000
-/** They end typing by themselves, as they would have in the field. */
-const ENDS_TYPING = new Set(['Enter', 'Escape', 'Tab'])
-
-/**
- * A text field can go away under the operator's hands, as when a phone selects another card. What he types on steers
- * nothing.
- */
-function createTypingWatch() {
-  let field: Element | null = null
-  let typedAt = 0
-  return {
-    /** The operator has turned to something else. */
-    end(): void {
-      field = null
-    },
-    /** Whether the key was meant for a field that is gone. */
-    misses({ event, typing, target }: KeyPressFacts): boolean {
-      const isPaused = event.timeStamp - typedAt > TYPING_PAUSE_MS
-      const isLost = !typing && !isPaused && field?.isConnected === false
-      typedAt = event.timeStamp
-      if (typing) field = target
-      if ((!typing && !isLost) || ENDS_TYPING.has(event.key)) field = null
-      return isLost
-    },
-  }
+/** Of the keys that a lost text field has missed, the stop key alone does what it would have done in the field. */
+function answerMissed({ action, event, shortcuts: { stop } }: KeyPressFacts, host: KeyboardHost): void {
+  const mode = action === 'stop' && !event.repeat ? stopWhileTyping(stop) : 'ignore'
+  if (mode !== 'ignore') endTyping()
+  if (mode === 'stop') host.commands.onEscape()
+  else if (mode === 'ignore') host.commands.onLostField()
+  else host.commands.onLeftField(displayShortcut(stop, host.platform, t))
 }
 
 /**
@@ -279,15 +260,10 @@ function createTypingWatch() {
 export function installKeyboard(host: KeyboardHost): Stop {
   const { finish, leaveField } = createFieldExit(host)
   const context: Context = { ...host, leaveField }
-  const watch = createTypingWatch()
   const onKeyDown = (event: KeyboardEvent) => {
     // In a busy window the next key can come before the timer: it no longer belongs to the field.
     const press = new KeyPressFacts(event, host.page, host.shortcuts(), finish())
-    if (watch.misses(press)) {
-      event.preventDefault()
-      event.stopPropagation()
-      return
-    }
+    if (missesField(event, press.target)) return answerMissed(press, host)
     let decision: Decision
     for (const rule of RULES) {
       decision = rule(press, context)
@@ -298,13 +274,16 @@ export function installKeyboard(host: KeyboardHost): Stop {
       event.preventDefault()
       event.stopPropagation()
     }
-    if (!event.repeat || decision.repeats) decision.run()
+    if (event.repeat && !decision.repeats) return
+    endTyping()
+    decision.run()
   }
   const view = host.page.defaultView!
+  const stopWatching = watchTyping(view)
   view.addEventListener('keydown', onKeyDown, true)
-  view.addEventListener('pointerdown', watch.end, true)
   return () => {
     view.removeEventListener('keydown', onKeyDown, true)
-    view.removeEventListener('pointerdown', watch.end, true)
+    stopWatching()
+    endTyping()
   }
 }

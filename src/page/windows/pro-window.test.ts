@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProWindowState } from '#shared/windows/bridge'
+import { missesField } from '../keyboard/typing'
 import { setUiPreferences } from '../preferences/store'
 import { openProWindow } from './pro-window'
 
@@ -143,4 +144,17 @@ test('on macOS the main window first leaves full screen, or the further one woul
   screen.matches = false
   await openProWindow('monitor', '', 1200, 780, () => {})
   expect(steps).toEqual(['leaves', 'has left', 'opens', 'opens'])
+})
+
+test.each([
+  ['by itself', true],
+  ['by the operator', false],
+])('typing in a window that is closed %s', async (_, isMissed) => {
+  const view = (await openProWindow('program', '节目单', 900, 700, () => {}))!
+  view.root.innerHTML = '<input>'
+  view.root.firstElementChild!.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }))
+  if (isMissed) view.dispose()
+  else child.close()
+  document.body.replaceChildren()
+  expect(missesField(new KeyboardEvent('keydown', { key: ' ' }))).toBe(isMissed)
 })

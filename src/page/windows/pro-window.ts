@@ -4,6 +4,7 @@ import { Scope } from '#shared/scope'
 import type { ProWindowState } from '#shared/windows/bridge'
 import { TITLE_BAR_HEIGHT, WINDOW_KINDS, type WindowKindName, windowName } from '#shared/windows/kinds'
 import { installIcons } from '../controls/icon'
+import { endTyping, missesField, watchTyping } from '../keyboard/typing'
 import { ATTRIBUTE } from '../marks'
 import { COPIED_ATTRIBUTES, copyStyles } from './copied-look'
 import { leaveFullScreen } from './leave-full-screen'
@@ -115,8 +116,12 @@ export async function openProWindow(
     bridge.getState(id).then(hearState, () => {})
   }
   onPageHide(window, dispose)
+  child.addEventListener('keydown', (event) => void missesField(event), true)
+  scope.add(watchTyping(child))
   onPageHide(child, () => {
     scope.dispose()
+    // The operator has closed it.
+    endTyping()
     onClose()
   })
   child.focus()
