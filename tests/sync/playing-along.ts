@@ -137,17 +137,27 @@ export function playAlong(): void {
     expect(await listen(4)).not.toContain(null)
   })
 
-  test('when the cable is pulled the music goes on, and the follower’s own keys work', async () => {
+  test('when the cable is pulled the music goes on, and the follower’s own keys work until it is back', async () => {
     await host.fire('host-song')
     await sleep(1500)
     cable.pull()
     expect(await listen(3)).not.toContain(null)
-    await follower.sees('同步连接已断开')
-    expect(await listen(2)).not.toContain(null)
-    await follower.press('Space')
+    await follower.sees('主机无响应')
+    cable.plugIn()
+    await follower.sees('多机跟随中')
+    await host.press('Space')
     await sleep(700)
     expect(await listen(2)).toEqual([null, null, null])
+
+    await host.press('Space')
+    await sleep(1500)
+    cable.pull()
+    await follower.sees('主机无响应')
+    await follower.press('Space')
+    await follower.sees('已由本机接管')
     cable.plugIn()
+    await sleep(700)
+    expect(await listen(2)).toEqual([null, null, null])
   })
 
   test('a show that the follower lacks arrives as a show of its own, and plays', {
