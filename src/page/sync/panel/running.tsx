@@ -99,7 +99,7 @@ const GUIDES: Partial<Record<FollowState, string>> = { alone: '未连接主机',
 
 function Following() {
   const sync = useProSync()
-  const { latencyMs, projectBinding, content } = sync.status
+  const { projectBinding, content } = sync.status
   const own = useDerived((derived) => derived.activeProject()?.name ?? '')
   const state = followState(sync)
   const paused = state === 'paused'
@@ -113,27 +113,38 @@ function Following() {
           <p>{describeFollowing(paused ? 'led' : state, name)}</p>
         </div>
       </div>
-      {paused ? (
+      {state !== 'alone' && (
         <>
-          <p>{t('主机已切换演出，跟随已暂停。')}</p>
-          <p className="note">{t('本机当前音乐继续播放；主机切回「{0}」后自动恢复。', [name])}</p>
-        </>
-      ) : (
-        <>
-          <p>
-            <span className="soft">{t('网络往返')}</span>{' '}
-            <span className="figure">{latencyMs === null ? '—' : `${Math.round(latencyMs)} ms`}</span>
+          {paused ? <Paused name={name} /> : <Connected />}
+          <p className="note">
+            {t(
+              '本次仅跟随配对时的演出。主机切换其他演出时暂停跟随，切回后自动恢复；需要跟随新演出，请先退出并重新配对。',
+            )}
           </p>
-          <p className="note">{t('淡入淡出、播放范围和变调等设置自动跟随。变调副本由本机在后台准备。')}</p>
         </>
       )}
-      <p className="note">
-        {t(
-          '本次仅跟随配对时的演出。主机切换其他演出时暂停跟随，切回后自动恢复；需要跟随新演出，请先退出并重新配对。',
-        )}
-      </p>
       {!paused && content && <Mirror content={content} />}
       <PitchCopies />
+    </>
+  )
+}
+
+const Paused = ({ name }: { name: string }) => (
+  <>
+    <p>{t('主机已切换演出，跟随已暂停。')}</p>
+    <p className="note">{t('本机当前音乐继续播放；主机切回「{0}」后自动恢复。', [name])}</p>
+  </>
+)
+
+function Connected() {
+  const { latencyMs } = useProSync().status
+  return (
+    <>
+      <p>
+        <span className="soft">{t('网络往返')}</span>{' '}
+        <span className="figure">{latencyMs === null ? '—' : `${Math.round(latencyMs)} ms`}</span>
+      </p>
+      <p className="note">{t('淡入淡出、播放范围和变调等设置自动跟随。变调副本由本机在后台准备。')}</p>
     </>
   )
 }
