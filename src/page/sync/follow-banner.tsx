@@ -4,8 +4,8 @@ import { MARK, marked } from '../marks'
 import { useDerived, usePlayer } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
-import { describeFollowing, FOLLOW_TITLES, type FollowState, followState } from './follow-state'
-import { useProSync } from './use-sync'
+import { describeFollowing, FOLLOW_TITLES, type FollowState } from './follow-state'
+import { useFollowState, useProSync } from './use-sync'
 
 /**
  * Says how this computer stands to the one that leads it. Its row stays when the host is lost, until the operator ends the
@@ -13,9 +13,9 @@ import { useProSync } from './use-sync'
  */
 export function ProSyncFollowBanner() {
   useUiPreferences()
-  const sync = useProSync()
-  if (sync.status.role !== 'follower') return null
-  const state = followState(sync)
+  const { role } = useProSync().status
+  const state = useFollowState()
+  if (role !== 'follower') return null
   return (
     <div className="follow-row" {...marked(MARK.keyExempt)}>
       {state !== 'alone' && <Banner state={state} />}

@@ -1,5 +1,5 @@
+import type { SyncStatus } from '#shared/sync/records'
 import { t } from '../text/i18n'
-import type { SyncState } from './sync'
 
 /**
  * How this computer stands to its host. "offered" and "failed" wait for the operator; "paused": the host has another
@@ -7,7 +7,8 @@ import type { SyncState } from './sync'
  */
 export type FollowState = 'alone' | 'offered' | 'failed' | 'preparing' | 'paused' | 'silent' | 'led'
 
-export function followState({ status, isLed }: SyncState): FollowState {
+/** `isLed`: it follows, or has until the host fell silent. */
+export function followState(status: SyncStatus, isLed: boolean): FollowState {
   const { role, connected, authenticated, hostSilent, projectBinding, content } = status
   if (role !== 'follower' || !(connected || authenticated)) return 'alone'
   if (isLed && hostSilent) return 'silent'

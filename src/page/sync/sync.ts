@@ -26,8 +26,6 @@ const recordLoss = () =>
 
 export interface SyncState {
   readonly status: SyncStatus
-  /** Another computer leads this one, though it may be silent for a moment. */
-  readonly isLed: boolean
   /** A start is under way. */
   readonly busy: boolean
   /** Source texts; empty when nothing is wrong. */
@@ -62,7 +60,6 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
   const ownShow = new OwnShow(player)
   const state = observable<SyncState>({
     status: SYNC_OFF,
-    isLed: false,
     busy: false,
     error: '',
     warning: '',
@@ -91,14 +88,13 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
   function isFollowing(next: SyncStatus): boolean {
     if (next.role !== 'follower') return false
     const isPaused = next.projectBinding?.state === 'suspended'
-    return next.connected || (next.authenticated && (state.get().isLed || isPaused))
+    return next.connected || (next.authenticated && (following.led.get() || isPaused))
   }
 
   function enter(): void {
+    const isNew = !following.led.get()
     following.enter()
-    if (state.get().isLed) return
-    set({ isLed: true })
-    for (const subject of joined) subject.enter?.()
+    if (isNew) for (const subject of joined) subject.enter?.()
   }
 
   /** The host is silent: what plays goes on, and the operator's own commands act. */
@@ -109,8 +105,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   /** The host is gone or left: this computer is its operator's again. */
   function leave(): void {
-    if (!state.get().isLed) return
-    set({ isLed: false })
+    if (!following.led.get()) return
     follower?.release()
     following.leave()
     for (const subject of joined) subject.leave?.()
@@ -140,7 +135,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   /** The first command while the host is silent ends the following, before it acts. */
   async function takeOver(): Promise<void> {
-    if (!state.get().isLed || !status().hostSilent) return
+    if (!following.led.get() || !status().hostSilent) return
     hasTakenOver = true
     leave()
     recordLoss()

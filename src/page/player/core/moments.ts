@@ -35,7 +35,7 @@ export type Command = Act & {
 
 interface Happenings {
   command: Command
-  /** Somebody uses a command of the Player, also one that leaves alone what plays; told before it acts. */
+  /** A command of the Player is used, also one that leaves alone what plays; told before it acts. */
   hand: { readonly operation: string }
   /** A start takes its deck; it may still fail. `afresh` is false where a paused card goes on. */
   starting: MeantCard & { readonly afresh: boolean }

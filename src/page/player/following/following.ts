@@ -24,7 +24,10 @@ export interface HostView {
 
 /** What the Player lends to whoever lets this computer follow another one. */
 export interface Following {
+  /** Another computer starts, stops and moves everything. */
   readonly on: Observable<boolean>
+  /** The same, though it may be silent for a moment. */
+  readonly led: Observable<boolean>
   /** From now on another computer starts, stops and moves everything. */
   enter(): void
   /** That computer is silent: what sounds goes on as it would have there, and the operator's own commands act. */
@@ -131,6 +134,7 @@ export function createFollowing(core: PlayerCore): Following {
 
   return {
     on,
+    led,
     apply: (run) => following.apply(run),
     locked,
     lock: (next) => locked.set(next),

@@ -68,7 +68,7 @@ export function followHost(session: Session, first: Pairing, pitch: PitchCopies)
   function receive(envelope: SyncFrameEnvelope): void {
     const { frame, project, ageMs, receivedAt, globalStopRevision } = envelope
     const status = session.status()
-    if (!status.connected || !isOfBoundShow(status, project)) return
+    if (!status.connected || status.hostSilent || !isOfBoundShow(status, project)) return
     const { scope, fingerprint } = paired
     if (!scope) throw new Error(CHANGED_SHOW)
     const waited = env.wallClock() - receivedAt

@@ -6,8 +6,8 @@ import { Progress } from '../../controls/progress'
 import { useDerived, usePlayer } from '../../player/use-player'
 import { defaultName, t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { describeFollowing, FOLLOW_TITLES, type FollowState, followState } from '../follow-state'
-import { useProSync } from '../use-sync'
+import { describeFollowing, FOLLOW_TITLES, type FollowState } from '../follow-state'
+import { useFollowState, useProSync } from '../use-sync'
 import { CopyButton } from './copy-button'
 import { DiscoveryOff } from './discovery-off'
 import { NetworkIcon } from './network-icon'
@@ -98,10 +98,9 @@ function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (fa
 const GUIDES: Partial<Record<FollowState, string>> = { alone: '未连接主机', led: '跟随主机操作' }
 
 function Following() {
-  const sync = useProSync()
-  const { projectBinding, content } = sync.status
+  const { projectBinding, content } = useProSync().status
   const own = useDerived((derived) => derived.activeProject()?.name ?? '')
-  const state = followState(sync)
+  const state = useFollowState()
   const paused = state === 'paused'
   const name = defaultName(projectBinding?.projectName || own)
   return (
