@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { createInterface } from 'node:readline'
+import type { RecordingDevice } from '#shared/recording/records'
 import { cutText } from '#shared/text/cut'
 import { isRecord } from '#shared/values'
 import { WAVEFORM_COLUMNS } from './capture/summary'
@@ -25,6 +26,16 @@ export const finite = (value: unknown, limit = Number.POSITIVE_INFINITY): number
 const levels = (value: unknown, most: number): number[] =>
   Array.isArray(value) ? value.slice(0, most).map((level) => finite(level, 4)) : []
 const text = (value: unknown, most: number) => (typeof value === 'string' ? cutText(value, most) : '')
+
+/** The outputs that a recorder lists; it may say more of each. */
+export function readOutputs(answer: string): RecordingDevice[] {
+  const listed: unknown = JSON.parse(answer)
+  if (!Array.isArray(listed)) throw new Error('The recorder answered no list')
+  return listed.filter(isRecord).flatMap(({ uid, name, isDefault }) => {
+    const known = typeof uid === 'string' && typeof name === 'string'
+    return known ? [{ uid, name, isDefault: isDefault === true }] : []
+  })
+}
 
 /** Null for a line that says nothing known. */
 function readNews(line: string): RecorderNews | null {

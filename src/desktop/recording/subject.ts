@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
-import type { RecordingDevice } from '#shared/recording/records'
 import type { DesktopContext } from '../context'
 import { queueMediaImport } from '../media/import/import-paths'
 import { inSession } from '../media/import/operations'
@@ -10,6 +9,7 @@ import { findOnPath } from '../system/find-program.mjs'
 import { OWN_GROUP } from '../system/own-group'
 import { commandOf, ownProgram, sideProgram } from '../system/side-programs'
 import { ask } from '../system/system-programs'
+import { readOutputs } from './recorder-program'
 import { RecordingCard } from './recording-card'
 import { recordingRefusal } from './support'
 import { windowsCaptureMode } from './windows/capture-mode'
@@ -32,11 +32,7 @@ export function recordingSubject(context: DesktopContext): Subject {
         hasNativeRecorder: program !== ownProgram(context, 'ombrix-record'),
         hasSoundTools: findOnPath(['parec']) !== null && findOnPath(['pactl']) !== null,
       }),
-    listDevices: async () => {
-      const devices: unknown = JSON.parse(await ask(...commandOf(program, ['--devices']), ANSWER))
-      if (!Array.isArray(devices)) throw new Error('The recorder answered no list')
-      return devices as RecordingDevice[]
-    },
+    listDevices: async () => readOutputs(await ask(...commandOf(program, ['--devices']), ANSWER)),
     launch: (path, uid) => {
       const mode = windowsMode(uid)
       const left = mode === 'exclude-process' ? String(process.pid) : '0'
