@@ -2,18 +2,22 @@ import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { open, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { thrownText } from '#shared/text/failure-text'
 import { errorCode, isMissing, renameFresh } from '../storage/files'
 import { HEADER_BYTES } from './capture/header'
 import { readCapture } from './capture/read-capture'
 import { summarizeCapture } from './capture/summary'
 import { describeDraft, holdsSound, removeDraft } from './drafts'
 import { finite, followRecorder, type RecorderNews } from './recorder-program'
-import { DRAFT, type RecordingTake } from './take'
+import { DRAFT, type RecordingTake, statusOf } from './take'
+import type { RecordingGuard } from './windows/guard'
 
 const LEAST_FREE_BYTES = 256 * 1024 * 1024
 /** Quieter than this nobody hears anything. */
 const SILENCE = 0.00001
 const INTERRUPTED = '录音写入中断，已保留录到的部分'
+const WHOLE_OUTPUT =
+  '这台电脑无法排除本播放器的声音，已改为录制整个输出。开始演出播放时，将自动保留已录片段。'
 
 export interface CaptureTiming {
   /** Until the recorder must have begun, after a stop must have ended, and until it is killed. */
@@ -27,10 +31,13 @@ export interface CaptureRunOptions {
   take: RecordingTake
   drafts: string
   timing: CaptureTiming
-  launch: (path: string) => ChildProcess
+  /** A guarded recording holds the show's own sound too. */
+  launch: (path: string, guarded: boolean) => ChildProcess
   requireSpace: (folder: string, bytes: number) => Promise<void>
-  /** The recording holds the show's own sound too, so that sound has to wait for it; called once it needn't. */
+  /** The show's sound has to wait for this recording, which is guarded; called once it needn't. */
   release?: () => void
+  /** Guards the recording when it turns out that it can't be made without the show's own sound. */
+  guard?: RecordingGuard['start']
   changed: () => void
 }
 
@@ -49,30 +56,30 @@ export class CaptureRun {
   #complaints = () => ''
   #finished: Extract<RecorderNews, { event: 'finished' }> | null = null
   #failure: string | null = null
+  /** The recorder said that it can't even begin. */
+  #refused = false
   #diskFull = false
+  #guarded = false
   #release: (() => void) | undefined
   #checkpoint: Promise<void> | null = null
   #terminated = false
   #over = false
 
   constructor(private readonly options: CaptureRunOptions) {
-    this.#release = options.release
     this.#raw = join(options.take.folder, DRAFT.raw)
     this.done = new Promise((resolve) => {
       this.#resolveDone = resolve
     })
     this.launched = this.done
-    this.#start()
+    this.#start(options.release)
   }
 
-  get #guarded(): boolean {
-    return this.options.release !== undefined
-  }
-
-  #start(): void {
+  #start(release?: () => void): void {
     const { take, timing, launch } = this.options
+    this.#release = release
+    this.#guarded = release !== undefined
     try {
-      this.#child = launch(this.#guarded ? this.#raw : take.file)
+      this.#child = launch(this.#guarded ? this.#raw : take.file, this.#guarded)
     } catch {
       this.#failure = '录音组件启动失败'
       void this.#end(null)
@@ -132,6 +139,7 @@ export class CaptureRun {
         return
       case 'failure':
         this.#failure = news.message || this.#failure
+        this.#refused = take.state === 'starting'
     }
   }
 
@@ -218,9 +226,12 @@ export class CaptureRun {
   }
 
   async #end(code: number | null): Promise<void> {
-    const { take, changed } = this.options
+    const { take, changed, guard } = this.options
     this.#releaseSound()
     if (this.#over && !take.unconfirmed) return
+    if (guard && this.#refused && !this.#guarded && take.state === 'starting') {
+      return this.#startGuarded(guard)
+    }
     const late = take.unconfirmed
     this.#over = true
     take.unconfirmed = false
@@ -235,6 +246,26 @@ export class CaptureRun {
     }
     changed()
     this.#resolveDone()
+  }
+
+  /** The same take once more, with everything that its output plays. */
+  async #startGuarded(guard: RecordingGuard['start']): Promise<void> {
+    const { take, changed } = this.options
+    this.#clearTimers()
+    this.#refused = false
+    this.#failure = null
+    try {
+      await guard(async (release) => {
+        take.message = WHOLE_OUTPUT
+        changed()
+        this.#start(release)
+        await this.launched
+        return statusOf(take)
+      })
+    } catch (error) {
+      this.#failure = thrownText(error)
+      await this.#end(null)
+    }
   }
 
   /** Makes the take out of whatever the recorder has left. */

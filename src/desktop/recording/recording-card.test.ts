@@ -14,11 +14,18 @@ beforeEach(async () => {
 })
 afterEach(() => rm(root, { recursive: true, force: true }))
 
-/** Writes ten frames and then does what its second name says; "stop" ends it as it should. */
+/**
+ * Writes ten frames and then does what its second name says; "stop" ends it as it should. One that is "choosy" records
+ * nothing but whole outputs.
+ */
 const FAKE = `
 const { writeFileSync, appendFileSync } = require('node:fs')
 const [path, kind] = process.argv.slice(1)
 const say = (event) => console.log(JSON.stringify(event))
+if (kind === 'choosy' && !path.includes('endpoint')) {
+  say({ event: 'failure', message: '不行' })
+  process.exit(1)
+}
 writeFileSync(path, Buffer.from('${recordingHeader({ frames: 0, rate: 8_000, channels: 1 }).toString('hex')}', 'hex'))
 if (kind === 'mute') { process.on('SIGTERM', () => {}); setInterval(() => {}, 1e3) }
 else {
@@ -156,4 +163,25 @@ test('on Windows the show ends a recording of its output, and waits until nothin
   await until('ready')
   expect(notify.mock.calls).toEqual([[true], [false]])
   expect(await readdir(join(root, card.status!.id))).toEqual(['result.json', 'take.wav'])
+})
+
+test('what Windows can’t record without the player is recorded whole, while the show keeps out', async () => {
+  let playing = true
+  const guard = new RecordingGuard({
+    isPlaying: () => playing,
+    notify: () => {},
+    finalize: () => card.finalize(true),
+  })
+  const { card, until } = create({ guard: (begin) => guard.start(begin) })
+  await card.start('choosy')
+  await until('failed')
+  expect(card.status?.message).toBe('演出正在播放。暂停后即可录制所选输出通道。')
+
+  playing = false
+  const take = await card.start('choosy')
+  await until('recording')
+  expect(card.status).toMatchObject({ id: take?.id, message: expect.stringContaining('已改为录制整个输出') })
+  await guard.beforePlayback()
+  await until('ready')
+  expect(card.status?.message).toBe('演出播放已优先，已录片段可继续剪辑。')
 })

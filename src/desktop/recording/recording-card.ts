@@ -14,6 +14,7 @@ import { recordingFileName } from './capture/file-name'
 import { CaptureRun, type CaptureTiming } from './capture-run'
 import { createFolder, removeDraft, restoreDrafts } from './drafts'
 import { createTake, isCapturing, isComplete, type RecordingTake, statusOf } from './take'
+import type { RecordingGuard } from './windows/guard'
 
 const NEEDED_BYTES = 2 * 1024 * 1024 * 1024
 const MAX_UID = 1_000
@@ -27,7 +28,10 @@ export interface RecordingCardOptions {
   /** Null when this computer can record, else why not. */
   unsupported: () => string | null
   listDevices: () => Promise<RecordingDevice[]>
-  launch: (path: string, uid: string) => ChildProcess
+  /** A guarded recording holds the show's own sound too. */
+  launch: (path: string, uid: string, guarded: boolean) => ChildProcess
+  /** Guards a take when the recorder can't leave the show's own sound out of it. */
+  guard?: RecordingGuard['start']
   notify: (status: RecordingTakeStatus | null) => void
   /** What else the page is told with the devices. */
   deviceOptions?: () => Partial<RecordingDevices>
@@ -102,7 +106,7 @@ export class RecordingCard {
   }
 
   async #start(uid: unknown, release?: () => void): Promise<RecordingTakeStatus | null> {
-    const { unsupported, root, launch, timing } = this.options
+    const { unsupported, root, launch, guard, timing } = this.options
     const reason = unsupported()
     if (reason) throw new Error(reason)
     if (typeof uid !== 'string' || uid.length > MAX_UID || uid.includes('\0')) {
@@ -131,9 +135,10 @@ export class RecordingCard {
       take,
       drafts: root,
       timing: { ...TIMING, ...timing },
-      launch: (path) => launch(path, uid),
+      launch: (path, guarded) => launch(path, uid, guarded),
       requireSpace: this.#requireSpace,
       release,
+      guard,
       changed: () => {
         if (this.#take === take) this.#tell()
       },

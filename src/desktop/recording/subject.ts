@@ -22,8 +22,8 @@ export function recordingSubject(context: DesktopContext): Subject {
   const { host, media, emit, folders } = context
   const { platform, systemRelease } = host.info
   const program = sideProgram(context, 'ombrix-record')
-  const windowsMode = (uid: string) =>
-    platform === 'win32' ? windowsCaptureMode(systemRelease, uid) : undefined
+  const onWindows = platform === 'win32'
+  const windowsMode = (uid: string) => (onWindows ? windowsCaptureMode(systemRelease, uid) : undefined)
 
   const card = new RecordingCard({
     root: join(folders.user, 'recording-drafts'),
@@ -33,12 +33,12 @@ export function recordingSubject(context: DesktopContext): Subject {
         hasSoundTools: findOnPath(['parec']) !== null && findOnPath(['pactl']) !== null,
       }),
     listDevices: async () => readOutputs(await ask(...commandOf(program, ['--devices']), ANSWER)),
-    launch: (path, uid) => {
-      const mode = windowsMode(uid)
-      const left = mode === 'exclude-process' ? String(process.pid) : '0'
-      const command = commandOf(program, ['--record', path, uid, ...(mode ? [left] : [])])
+    launch: (path, uid, guarded) => {
+      const leftOut = guarded ? '0' : String(process.pid)
+      const command = commandOf(program, ['--record', path, uid, ...(onWindows ? [leftOut] : [])])
       return spawn(...command, { stdio: 'pipe', ...OWN_GROUP })
     },
+    ...(onWindows && { guard: (begin) => guard.start(begin) }),
     notify: (status) => emit('ombrixRecording.onStatus', status),
     deviceOptions: () => ({ windowsMode: windowsMode('') }),
   })
