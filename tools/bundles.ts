@@ -29,7 +29,11 @@ export function bundles(root: string): Bundle[] {
       'desktop/foreign-worker.js',
     ),
     ...nodeModule('FLAC worker', source('desktop/media/flac/worker.ts'), 'desktop/flac-worker.js'),
-    ...nodeModule('recorder', source('desktop/recording/recorder/main.ts'), 'desktop/ombrix-record.js'),
+    // Each system has its own half, and that of Windows takes a package that may be missing elsewhere.
+    ...nodeModule('recorder', source('desktop/recording/recorder/main.ts'), 'desktop/ombrix-record.js', {
+      installed: ['koffi'],
+      loadsLater: true,
+    }),
     ...nodeModule(
       'requests through a proxy',
       source('desktop/host/chromium/system/proxied-fetch.ts'),

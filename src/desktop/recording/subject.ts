@@ -5,13 +5,12 @@ import { queueMediaImport } from '../media/import/import-paths'
 import { inSession } from '../media/import/operations'
 import { createAudioImportReporter } from '../media/import/progress'
 import type { Subject } from '../subject'
-import { findOnPath } from '../system/find-program.mjs'
 import { OWN_GROUP } from '../system/own-group'
 import { commandOf, ownProgram, sideProgram } from '../system/side-programs'
 import { ask } from '../system/system-programs'
 import { readOutputs } from './recorder-program'
 import { RecordingCard } from './recording-card'
-import { recordingRefusal } from './support'
+import { canHearOutputs, recordingRefusal } from './support'
 import { windowsCaptureMode } from './windows/capture-mode'
 import { RecordingGuard } from './windows/guard'
 
@@ -27,11 +26,10 @@ export function recordingSubject(context: DesktopContext): Subject {
 
   const card = new RecordingCard({
     root: join(folders.user, 'recording-drafts'),
-    unsupported: () =>
-      recordingRefusal(host.info, {
-        hasNativeRecorder: program !== ownProgram(context, 'ombrix-record'),
-        hasSoundTools: findOnPath(['parec']) !== null && findOnPath(['pactl']) !== null,
-      }),
+    unsupported: () => {
+      const isOurs = program === ownProgram(context, 'ombrix-record')
+      return recordingRefusal(host.info, !isOurs || canHearOutputs(platform))
+    },
     listDevices: async () => readOutputs(await ask(...commandOf(program, ['--devices']), ANSWER)),
     launch: (path, uid, guarded) => {
       const leftOut = guarded ? '0' : String(process.pid)

@@ -1,15 +1,11 @@
+import { createRequire } from 'node:module'
 import type { HostInfo } from '../host/host'
-
-interface Installation {
-  /** Without one, the recorder is our own program, which needs the sound server's tools. */
-  hasNativeRecorder: boolean
-  hasSoundTools: boolean
-}
+import { findOnPath } from '../system/find-program.mjs'
 
 /** Why this computer can't record what it plays; null when it can. */
 export function recordingRefusal(
   { platform, arch, systemRelease }: Pick<HostInfo, 'platform' | 'arch' | 'systemRelease'>,
-  { hasNativeRecorder, hasSoundTools }: Installation,
+  hasRecorder: boolean,
 ): string | null {
   const [major = 0, minor = 0] = systemRelease.split('.').map(Number)
   // Release 14.2 has the kernel 23.2.
@@ -18,6 +14,18 @@ export function recordingRefusal(
   }
   if (platform === 'win32' && arch !== 'x64') return '系统内录需要 Windows x64 版播放器'
   if (!['darwin', 'win32', 'linux'].includes(platform)) return '当前操作系统不支持系统内录'
-  const installed = hasNativeRecorder || (platform === 'linux' && hasSoundTools)
-  return installed ? null : '此安装未附带系统录音组件'
+  return hasRecorder ? null : '此安装未附带系统录音组件'
+}
+
+/** Whether our own recorder finds here what it hears with. */
+export function canHearOutputs(platform: string): boolean {
+  if (platform === 'linux') return findOnPath(['parec']) !== null && findOnPath(['pactl']) !== null
+  if (platform !== 'win32') return false
+  try {
+    // It calls Windows for us, and is installed only where it can be.
+    createRequire(import.meta.url)('koffi')
+    return true
+  } catch {
+    return false
+  }
 }

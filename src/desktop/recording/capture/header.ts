@@ -1,25 +1,40 @@
-/** What a capture says of its sound. */
-export interface CaptureFacts {
-  frames: number
+export interface SampleFormat {
   rate: number
   channels: number
+}
+
+/** What a capture says of its sound. */
+export interface CaptureFacts extends SampleFormat {
+  frames: number
 }
 
 export const HEADER_BYTES = 56
 /** The size of the whole file counts 48 bytes of the header too, and has 32 bits. */
 export const MAX_DATA_BYTES = 0xffff_ffff - 48
 
-export const BYTES_PER_SAMPLE = 4
+const BYTES_PER_SAMPLE = 4
 export const frameBytes = (channels: number) => channels * BYTES_PER_SAMPLE
 
 /** How many whole frames lie behind the header of a file of this size. */
 export const framesIn = (fileSize: number, channels: number) =>
   Math.floor((fileSize - HEADER_BYTES) / frameBytes(channels))
 
+/** How a WAV file, and Windows too, describes 32-bit floats. */
+export function describeFormat({ rate, channels }: SampleFormat): Buffer {
+  const alignment = frameBytes(channels)
+  const format = Buffer.alloc(16)
+  format.writeUInt16LE(3, 0) // floats
+  format.writeUInt16LE(channels, 2)
+  format.writeUInt32LE(rate, 4)
+  format.writeUInt32LE(rate * alignment, 8)
+  format.writeUInt16LE(alignment, 12)
+  format.writeUInt16LE(8 * BYTES_PER_SAMPLE, 14)
+  return format
+}
+
 /** The header of a WAV file of 32-bit floats. One for 0 frames marks a file that is still being written. */
 export function recordingHeader({ frames, rate, channels }: CaptureFacts): Buffer {
-  const alignment = frameBytes(channels)
-  const dataBytes = frames * alignment
+  const dataBytes = frames * frameBytes(channels)
   if (!Number.isInteger(frames) || frames < 0 || dataBytes > MAX_DATA_BYTES) {
     throw new Error('录音超过 WAV 文件大小上限')
   }
@@ -28,12 +43,7 @@ export function recordingHeader({ frames, rate, channels }: CaptureFacts): Buffe
   header.writeUInt32LE(dataBytes + 48, 4)
   header.write('WAVEfmt ', 8, 'latin1')
   header.writeUInt32LE(16, 16)
-  header.writeUInt16LE(3, 20) // samples are floats
-  header.writeUInt16LE(channels, 22)
-  header.writeUInt32LE(rate, 24)
-  header.writeUInt32LE(rate * alignment, 28)
-  header.writeUInt16LE(alignment, 32)
-  header.writeUInt16LE(8 * BYTES_PER_SAMPLE, 34)
+  describeFormat({ rate, channels }).copy(header, 20)
   header.write('fact', 36, 'latin1')
   header.writeUInt32LE(4, 40)
   header.writeUInt32LE(frames, 44)

@@ -1,7 +1,5 @@
 import { once } from 'node:events'
 import { createInterface } from 'node:readline'
-import { ask } from '../../system/system-programs'
-import { listOutputs } from './outputs'
 import { record } from './record'
 
 // A program of its own, so that a busy player never tears a recording. It answers in lines of JSON.
@@ -17,15 +15,20 @@ function asked(): Promise<unknown> {
   return Promise.race([word, once(process, 'SIGTERM'), once(process, 'SIGINT')])
 }
 
-const [command, path, uid] = process.argv.slice(2)
+const { systemSound } =
+  process.platform === 'win32' ? await import('./windows/sound') : await import('./linux/sound')
+const [command, path, output, program] = process.argv.slice(2)
 // Whoever listened is gone; what was recorded is completed all the same.
 process.stdout.on('error', () => {})
 if (command === '--devices') {
-  say((await listOutputs(ask)).map(({ uid, name, isDefault }) => ({ uid, name, isDefault })))
-} else if (command === '--record' && path && uid !== undefined) {
-  process.exitCode = await record(path, uid, { ask, say, stop: asked() })
+  const outputs = await systemSound.listOutputs()
+  say(outputs.map(({ uid, name, isDefault }) => ({ uid, name, isDefault })))
+} else if (command === '--record' && path && output !== undefined) {
+  const allBut = Number(program)
+  const wanted = allBut > 0 ? { allBut } : { output }
+  process.exitCode = await record(path, wanted, { sound: systemSound, say, stop: asked() })
   process.stdin.destroy()
 } else {
-  console.error('Usage: ombrix-record --devices | --record FILE OUTPUT')
+  console.error('Usage: ombrix-record --devices | --record FILE OUTPUT [PROGRAM TO LEAVE OUT]')
   process.exitCode = 2
 }

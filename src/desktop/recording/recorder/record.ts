@@ -1,8 +1,7 @@
 import { thrownText } from '#shared/text/failure-text'
-import type { Ask } from '../../system/system-programs'
+import type { SampleFormat } from '../capture/header'
 import { CaptureWriter } from './capture-writer'
-import { hearOutput, type SoundEnd } from './output-sound'
-import { listOutputs, type Output } from './outputs'
+import type { SoundEnd, Source, SystemSound } from './system-sound'
 
 /** How often the operator sees the level. */
 const METER_EACH_SECONDS = 0.1
@@ -23,20 +22,26 @@ export type RecorderEvent =
     }
   | { event: 'failure'; message: string }
 
+/** What is recorded: an output, where the empty name means the default one, or all but a program's own sound. */
+export type Wanted = { output: string } | { allBut: number }
+
 interface Surroundings {
-  ask: Ask
+  sound: SystemSound
   say: (event: RecorderEvent) => void
   /** Resolves when the recording shall end. */
   stop: Promise<unknown>
 }
 
-/** Records an output into a new file; the empty name means the default output. Answers the program's exit code. */
-export async function record(path: string, uid: string, { ask, say, stop }: Surroundings): Promise<number> {
+/** Records into a new file, and answers the program's exit code. */
+export async function record(
+  path: string,
+  wanted: Wanted,
+  { sound, say, stop }: Surroundings,
+): Promise<number> {
   try {
-    const outputs = await listOutputs(ask)
-    const output = outputs.find((each) => (uid === '' ? each.isDefault : each.uid === uid))
-    if (!output) throw new Error('找不到所选的录音通道，请重新选择')
-    const { writer, end, full } = await capture(path, output, { say, stop })
+    const source = await find(wanted, sound)
+    if (!source) throw new Error('找不到所选的录音通道，请重新选择')
+    const { writer, end, full } = await capture(path, source, { say, stop })
     say({ event: 'capture-stopped' })
     if (!writer) return end === 'stopped' ? 0 : 1
     const summary = await writer.finish()
@@ -49,6 +54,12 @@ export async function record(path: string, uid: string, { ask, say, stop }: Surr
   }
 }
 
+async function find(wanted: Wanted, sound: SystemSound): Promise<Source | undefined> {
+  if ('allBut' in wanted) return sound.allBut?.(wanted.allBut)
+  const outputs = await sound.listOutputs()
+  return outputs.find(({ uid, isDefault }) => (wanted.output === '' ? isDefault : uid === wanted.output))
+}
+
 interface Captured {
   /** Missing when no sound ever came. */
   writer: CaptureWriter | null
@@ -56,29 +67,34 @@ interface Captured {
   full: boolean
 }
 
-function capture(path: string, output: Output, { say, stop }: Omit<Surroundings, 'ask'>): Promise<Captured> {
-  const { channels, name } = output
-  return new Promise((resolve) => {
-    let rate = 0
-    let writer: CaptureWriter | null = null
-    let full = false
-    const tail: number[] = []
-    let meter = { told: 0, peak: 0 }
+async function capture(
+  path: string,
+  source: Source,
+  { say, stop }: Omit<Surroundings, 'sound'>,
+): Promise<Captured> {
+  const ending = new AbortController()
+  const finish = () => ending.abort()
+  let format: SampleFormat = { rate: 0, channels: 0 }
+  let writer: CaptureWriter | null = null
+  let full = false
+  const tail: number[] = []
+  let meter = { told: 0, peak: 0 }
 
-    const sound = hearOutput(output, {
-      onRate: (told) => {
-        rate = told
+  const heard = source.hear(
+    {
+      onFormat: (told) => {
+        format = told
       },
       onFrames: (samples) => {
         if (full) return
         if (!writer) {
-          writer = new CaptureWriter(path, { rate, channels, onRefusal: () => sound.stop() })
-          say({ event: 'started', rate, channels, device: name })
+          writer = new CaptureWriter(path, { ...format, onRefusal: finish })
+          say({ event: 'started', ...format, device: source.name })
         }
         const added = writer.add(samples)
         if (added.full) {
           full = true
-          sound.stop()
+          finish()
         }
         meter.peak = Math.max(meter.peak, added.peak)
         const { seconds } = writer
@@ -88,8 +104,10 @@ function capture(path: string, output: Output, { say, stop }: Omit<Surroundings,
         say({ event: 'meter', seconds, peak: meter.peak, tail })
         meter = { told: seconds, peak: 0 }
       },
-      onEnd: (end) => resolve({ writer, end, full }),
-    })
-    void stop.then(() => sound.stop())
-  })
+    },
+    ending.signal,
+  )
+  void stop.then(finish)
+  const end = await heard
+  return { writer, end, full }
 }

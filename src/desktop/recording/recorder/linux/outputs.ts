@@ -1,14 +1,14 @@
 import type { RecordingDevice } from '#shared/recording/records'
-import type { Ask } from '../../system/system-programs'
+import type { Ask } from '../../../system/system-programs'
 
 /** An output of the sound server, and the source that plays the same once more. */
-export interface Output extends RecordingDevice {
+export interface MonitoredOutput extends RecordingDevice {
   monitor: string
   channels: 1 | 2
 }
 
 /** As text: the server's JSON loses every name with Chinese letters. */
-export async function listOutputs(ask: Ask): Promise<Output[]> {
+export async function listMonitors(ask: Ask): Promise<MonitoredOutput[]> {
   const options = { environment: { ...process.env, LC_ALL: 'C' }, limitMs: 4_000 }
   const [sinks, chosen] = await Promise.all([
     ask('pactl', ['list', 'sinks'], options),

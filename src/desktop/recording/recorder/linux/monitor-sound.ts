@@ -1,21 +1,15 @@
 import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
-import { BYTES_PER_SAMPLE } from '../capture/header'
-import type { Output } from './outputs'
-
-/** Why the sound ended: as asked, since its output went away, or since whoever brings it has died. */
-export type SoundEnd = 'stopped' | 'moved' | 'broken'
-
-export interface SoundListener {
-  /** The true rate, told before the first samples. */
-  onRate(rate: number): void
-  /** Whole frames, as 32-bit floats in a buffer of their own. */
-  onFrames(samples: Float32Array<ArrayBuffer>): void
-  onEnd(end: SoundEnd): void
-}
+import { frameBytes } from '../../capture/header'
+import type { SoundEnd, SoundListener } from '../system-sound'
+import type { MonitoredOutput } from './outputs'
 
 /** Hears what an output plays, until `stop`. */
-export function hearOutput({ monitor, channels }: Output, listener: SoundListener): { stop(): void } {
+export function hearMonitor(
+  { monitor, channels }: MonitoredOutput,
+  listener: SoundListener,
+  stop: AbortSignal,
+): Promise<SoundEnd> {
   const child = spawn(
     'parec',
     [
@@ -30,15 +24,16 @@ export function hearOutput({ monitor, channels }: Output, listener: SoundListene
     child.kill()
   }
   child.on('error', () => finish('broken'))
+  stop.addEventListener('abort', () => finish('stopped'))
 
   createInterface({ input: child.stderr }).on('line', (line) => {
     const rate = line.match(/Using sample spec '\S+ \d+ch (\d+)Hz'/)?.[1]
-    if (rate) listener.onRate(Number(rate))
+    if (rate) listener.onFormat({ rate: Number(rate), channels })
     // The server goes on with another source by itself, and that may be a microphone.
     if (line.includes('Stream moved to device')) finish('moved')
   })
 
-  const frame = channels * BYTES_PER_SAMPLE
+  const frame = frameBytes(channels)
   let rest = Buffer.alloc(0)
   child.stdout.on('data', (chunk: Buffer) => {
     // What came with the news of a move is looked at after that news.
@@ -50,6 +45,7 @@ export function hearOutput({ monitor, channels }: Output, listener: SoundListene
       if (whole > 0) listener.onFrames(new Float32Array(new Uint8Array(bytes.subarray(0, whole)).buffer))
     })
   })
-  child.once('close', () => setImmediate(() => listener.onEnd(end ?? 'broken')))
-  return { stop: () => finish('stopped') }
+  return new Promise((resolve) => {
+    child.once('close', () => setImmediate(() => resolve(end ?? 'broken')))
+  })
 }
