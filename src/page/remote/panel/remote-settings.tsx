@@ -97,6 +97,11 @@ export function ProRemoteSettings() {
           )}
         </div>
       )}
+      {!internet && (
+        <p className="note">
+          {t('场馆 Wi-Fi 对来宾开放时，同一网络中的人可能截获遥控链接，请改用来宾无法加入的网络。')}
+        </p>
+      )}
       {HINTS.map((text) => (
         <p key={text} className="note">
           {t(text)}
