@@ -5,6 +5,7 @@ import { Button } from '../controls/button'
 import { Dialog } from '../controls/surfaces/dialog'
 import { MARK, marked } from '../marks'
 import { t } from '../text/i18n'
+import './firewall-access.css'
 
 type Firewall = NonNullable<typeof window.ombrixLanFirewall>
 
@@ -70,6 +71,7 @@ function Findings({ firewall, finding: { state, listedAs }, onClose }: FindingsP
   return (
     <Dialog
       {...marked(MARK.firewallModal, MARK.keyExempt)}
+      className="firewall-dialog"
       eyebrow="LAN"
       title={t('检查局域网连接')}
       onClose={onClose}
