@@ -1,7 +1,4 @@
 import { textHash } from '../lyrics/content-id'
-import { normalizeLyrics } from '../lyrics/document'
-import { normalizeMarkerLinks } from '../show/markers/marker-links'
-import { normalizeWaveformMarkers } from '../show/markers/markers'
 import { isAudioTrack, type Project, type Track } from '../show/records'
 
 interface Writing {
@@ -24,12 +21,11 @@ function writingOf(card: Track): Writing {
 
 function written(card: Track): unknown[] {
   if (!isAudioTrack(card)) return card.noteText?.trim() ? [card.noteText] : []
-  const { id, lyrics, waveformMarkers, duration } = card
-  const words = normalizeLyrics(lyrics)?.lines
+  const { id, lyrics, waveformMarkers = [], waveformMarkerLinks = [] } = card
   return [
-    ...(words ? [[id, words]] : []),
-    ...normalizeWaveformMarkers(waveformMarkers, duration).map((time) => [id, time]),
-    ...normalizeMarkerLinks(card).map(({ time, targetId }) => [id, time, targetId]),
+    ...(lyrics ? [[id, lyrics.lines]] : []),
+    ...waveformMarkers.map((time) => [id, time]),
+    ...waveformMarkerLinks.map(({ time, targetId }) => [id, time, targetId]),
   ]
 }
 

@@ -14,10 +14,11 @@ export async function keepCopy({ ops, store }: Player, project: Project): Promis
     t('{0}（跟随前）', [defaultName(project.name)]),
     projects.map((one) => one.name),
   )
+  const copy = { ...own, name }
   const keptWriting = writingMark(project)
   const withCopy = () => [
     ...store.get().projects.map((one) => (one.id === project.id ? { ...one, keptWriting } : one)),
-    { ...own, name },
+    copy,
   ]
   await ops.saveAhead(withCopy(), { activeCategoryId, selectedId: selection.primaryId }, () =>
     store.set({ projects: withCopy() }),

@@ -78,8 +78,8 @@ export function createMirrors(player: Player): Mirrors {
       const checked = await check(mirrorOf(before), requireCurrent)
       const versions = new Map<Project | undefined, Project>()
       const make = (latest: Project | undefined): Project => {
-        const known = versions.get(latest)
-        if (known) return known
+        const made = versions.get(latest)
+        if (made) return made
         const mirror = mirrorOf(latest)
         const tracks = mirror.tracks.map((track) => {
           const playable = checked.get(track.src ?? '')

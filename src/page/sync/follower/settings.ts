@@ -79,7 +79,6 @@ export function followSettings(
     receive(part, scope) {
       const arrived = inbox.receive(part)
       if (arrived) {
-        // The host sends them again when it hears no answer.
         if (!apply(scope, arrived.config)) return
         inbox.commit(arrived.revision, arrived.config)
       }
