@@ -10,7 +10,6 @@ import { defaultName, t } from '../../text/i18n'
 import { useProSync } from '../use-sync'
 import type { SyncChoice } from './choice'
 import { CopyButton } from './copy-button'
-import { DiscoveryOff } from './discovery-off'
 import { NetworkIcon } from './network-icon'
 
 const ROLE_LABELS = { host: '同步主机', follower: '跟随机', off: '待配对' } as const
@@ -42,9 +41,7 @@ export function Network({ choice, devices, onCopyFailed }: NetworkProps) {
       {discovery.enabled ? (
         <Nearby choice={choice} devices={devices} />
       ) : (
-        <DiscoveryOff offers={role === 'off' && choice.role === 'follower'}>
-          开启局域网发现，即可查找并选择同步主机。也可手动输入主机地址连接。
-        </DiscoveryOff>
+        <p className="note">{t('开启局域网发现，即可查找并选择同步主机。也可手动输入主机地址连接。')}</p>
       )}
       {discovery.error && <p role="status">{t(discovery.error)}</p>}
       <LanFirewallAccess

@@ -4,6 +4,7 @@ import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { useProSync } from '../use-sync'
 import type { SyncChoice } from './choice'
+import { DiscoveryButton } from './discovery-button'
 import { NetworkIcon } from './network-icon'
 
 const ROLES = [
@@ -79,6 +80,7 @@ function FollowerForm({ choice }: { choice: SyncChoice }) {
       <p>
         <span className="soft">{t('连接主机')}</span> <strong>{name}</strong>
       </p>
+      {!manual && <DiscoveryButton />}
       <CheckBox checked={manual} onChange={setManual}>
         {t('手动输入主机地址')}
       </CheckBox>

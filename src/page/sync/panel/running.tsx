@@ -9,7 +9,7 @@ import { useObservable } from '../../use-observable'
 import { describeFollowing, FOLLOW_TITLES, type FollowState } from '../follow-state'
 import { useFollowState, useProSync } from '../use-sync'
 import { CopyButton } from './copy-button'
-import { DiscoveryOff } from './discovery-off'
+import { DiscoveryButton } from './discovery-button'
 import { NetworkIcon } from './network-icon'
 
 /** While this computer leads others, or follows one. */
@@ -52,13 +52,14 @@ function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (fa
           复制
         </CopyButton>
       </div>
-      {discovery.enabled ? (
-        <p className="note">{t('在跟随机选择这台电脑，输入此六位配对码，再点击“启用跟随”。')}</p>
-      ) : (
-        <DiscoveryOff offers>
-          跟随机的列表中还看不到这台电脑。请在两机开启局域网发现，或在跟随机输入下方的主机地址。
-        </DiscoveryOff>
-      )}
+      <p className="note">
+        {t(
+          discovery.enabled
+            ? '在跟随机选择这台电脑，输入此六位配对码，再点击“启用跟随”。'
+            : '跟随机的列表中还看不到这台电脑。请在两机开启局域网发现，或在跟随机输入下方的主机地址。',
+        )}
+      </p>
+      <DiscoveryButton />
       {leftOut > 0 && (
         <p className="note" role="status">
           {t('{0} 首未就绪或已损坏的音乐暂不同步，其余音乐正常跟随。', [leftOut])}
