@@ -7,8 +7,12 @@ export interface BrowserProcess {
   readonly output: Writable
   /** How it ended, with the last lines that it wrote. Never rejects. */
   readonly ended: Promise<{ code: number | null; signal: string | null; words: string }>
+  /** Ends it at once, with all of its helpers. */
   kill(): void
 }
+
+/** Helpers end with the browser, and write what they still hold. One that hangs must not keep the end a secret. */
+const HELPERS_MS = 2_000
 
 /**
  * Starts the browser with its debugging pipe. It gets a process group of its own, so that Ctrl+C in the
@@ -30,6 +34,17 @@ export function startBrowserProcess(
   child.stderr!.setEncoding('utf8').on('data', (text: string) => {
     words = (words + text).slice(-2_000)
   })
+  let closed = false
+  child.once('close', () => {
+    closed = true
+  })
+  child.once('exit', () =>
+    setTimeout(() => {
+      if (closed) return
+      killAll(child)
+      for (const stream of child.stdio) stream?.destroy()
+    }, HELPERS_MS).unref(),
+  )
   return {
     output: child.stdio[3] as Writable,
     input: child.stdio[4] as Readable,
@@ -37,7 +52,7 @@ export function startBrowserProcess(
       child.once('error', (error) => resolve({ code: null, signal: null, words: error.message }))
       child.once('close', (code, signal) => resolve({ code, signal, words: words.trim() }))
     }),
-    kill: () => killGroup(child),
+    kill: () => closed || killAll(child),
   }
 }
 
@@ -47,12 +62,19 @@ function textEncoding({ LC_ALL, LC_CTYPE, LANG }: NodeJS.ProcessEnv): NodeJS.Pro
   return process.platform !== 'linux' || isUnicode ? {} : { LC_ALL: 'C.UTF-8' }
 }
 
-function killGroup(child: ChildProcess): void {
-  if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return
-  try {
-    if (process.platform === 'win32') child.kill()
-    else process.kill(-child.pid, 'SIGKILL')
-  } catch {
-    // It has just ended.
+/** A process that has ended has left its number to others; its group keeps it until the last helper has gone. */
+function killAll(child: ChildProcess): void {
+  const { pid, exitCode, signalCode } = child
+  if (pid === undefined) return
+  if (process.platform !== 'win32') {
+    try {
+      process.kill(-pid, 'SIGKILL')
+    } catch {
+      // The last one has just ended.
+    }
+  } else if (exitCode === null && signalCode === null) {
+    const end = () => child.kill()
+    const args = ['/pid', String(pid), '/t', '/f']
+    spawn('taskkill', args, { stdio: 'ignore', windowsHide: true }).on('error', end).on('exit', end)
   }
 }

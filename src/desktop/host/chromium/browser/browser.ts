@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { settledWithin } from '../../../jobs/settled-within'
 import { Emitter } from '../../events'
 import { browserFlags } from './browser-flags'
 import { type BrowserProcess, startBrowserProcess } from './browser-process'
-import { Connection, type Session } from './connection'
+import { ClosedError, Connection, type Session } from './connection'
 import { emptyWindowTheme } from './empty-window'
 import { isSnap, profileReleased } from './profile'
 
@@ -48,7 +50,21 @@ interface Running {
   pages: Set<string>
 }
 
-const OPENING_LIMIT_MS = 30_000
+/** How long a start of the browser may take to bring its page. */
+const PATIENCE_MS = {
+  /**
+   * Now and then a browser waits for ever, for the screen or for another program. A healthy one needs 0.2 s, on a busy
+   * computer 1 s, and 7 s from a slow disk that hasn't read it since the computer was started.
+   */
+  first: 5_000,
+  /** Such a browser is unpacked at its first start. */
+  firstOfSnap: 15_000,
+  /** A slow computer is given its time: most of the browser has been read by now. */
+  again: 30_000,
+  /** A start that hands its window to the running browser kills that one after 20 s without an answer, music and all. */
+  beside: 15_000,
+}
+const KILLED_MS = 2_000
 
 /** The browser runs as long as it has windows, and starts again with the next one. */
 export class Browser {
@@ -62,9 +78,13 @@ export class Browser {
   readonly #origins = new Set<string>()
   /** Pages that were told to close and may still be there. */
   readonly #leaving = new Set<string>()
+  readonly #patienceMs: typeof PATIENCE_MS
+  /** The program ends: no browser starts any more. */
+  #closed = false
 
-  constructor(settings: BrowserSettings) {
+  constructor(settings: BrowserSettings, patienceMs = PATIENCE_MS) {
     this.#settings = settings
+    this.#patienceMs = patienceMs
     this.#events = new Emitter(settings.report)
     this.on = this.#events.on
   }
@@ -92,10 +112,11 @@ export class Browser {
     return browser ? browser.call(method, ...parameters) : Promise.reject(new Error('No browser is running'))
   }
 
-  /** Resolves once no process of the browser is left. */
+  /** Resolves once no process of the browser is left, also of one that is just starting. */
   async close(): Promise<void> {
-    await this.#opening
+    this.#closed = true
     await this.#end()
+    await this.#opening
   }
 
   kill(): void {
@@ -112,18 +133,37 @@ export class Browser {
     clearTimeout(late)
   }
 
-  async #open(address: string, { width, height, background }: FirstLook): Promise<PageTarget> {
+  async #open(address: string, look: FirstLook): Promise<PageTarget> {
     // With its last window the browser ends, and would take a new one along.
     if (this.#running && [...this.#running.pages].every((id) => this.#leaving.has(id))) await this.#end()
-    const { asRoot, testPort } = this.#settings
+    const { href, origin } = new URL(address)
+    this.#origins.add(origin)
     const executable = this.#settings.executable()
+    const { first, firstOfSnap, again, beside } = this.#patienceMs
+    if (this.#running) return this.#start(executable, href, look, beside)
+    try {
+      return await this.#start(executable, href, look, isSnap(executable) ? firstOfSnap : first)
+    } catch (error) {
+      if (this.#closed) throw error
+      this.#settings.report('The browser is started once more', error)
+      return this.#start(executable, href, look, again)
+    }
+  }
+
+  /** Starts the browser, or hands the window to the one that runs. A start that brings no page leaves nothing behind. */
+  async #start(
+    executable: string,
+    address: string,
+    { width, height, background }: FirstLook,
+    patienceMs: number,
+  ): Promise<PageTarget> {
+    const { asRoot, testPort } = this.#settings
     const scheme = this.#settings.scheme()
     const profile = this.#settings.profile()
     if (!this.#running) await profileReleased(profile)
-    const { href, origin } = new URL(address)
-    this.#origins.add(origin)
+    if (this.#closed) throw new ClosedError('The program ends')
     const opened = new Promise<PageTarget>((take) => {
-      this.#expected = { address: href, take }
+      this.#expected = { address, take }
     })
     const themeFolder = isSnap(executable) ? null : join(profile, 'toolkit')
     const process = startBrowserProcess(
@@ -132,17 +172,14 @@ export class Browser {
       // Only the browser that stays paints windows.
       this.#running ? {} : emptyWindowTheme(themeFolder, { scheme, background }),
     )
-    // A second start of the browser hands its window to the first and ends.
-    const owner = this.#running?.process ?? this.#adopt(process)
-    const late = AbortSignal.timeout(OPENING_LIMIT_MS)
-    const outcome = await Promise.race([
-      opened,
-      owner.ended,
-      new Promise<null>((resolve) => late.addEventListener('abort', () => resolve(null))),
-    ])
+    const running = this.#running ?? this.#adopt(process)
+    const late = sleep(patienceMs, null, { ref: false })
+    const outcome = await Promise.race([opened, running.process.ended, late])
     this.#expected = null
     if (outcome && 'session' in outcome) return outcome
+    if (running.process === process) this.#disown(running)
     process.kill()
+    await settledWithin(process.ended, KILLED_MS)
     throw new Error(`The browser ${executable} opened no window. ${outcome?.words ?? ''}`.trim())
   }
 
@@ -160,7 +197,13 @@ export class Browser {
       .unref()
   }
 
-  #adopt(process: BrowserProcess): BrowserProcess {
+  /** Whatever a browser still sends, and its end, count for nothing from now on. */
+  #disown({ connection }: Running): void {
+    connection.close()
+    this.#running = null
+  }
+
+  #adopt(process: BrowserProcess): Running {
     const connection = new Connection(process.input, process.output, this.#settings.report)
     const running: Running = { process, connection, pages: new Set() }
     this.#running = running
@@ -203,8 +246,8 @@ export class Browser {
       this.#events.emit('pageCrashed', { id: targetId, status, code: errorCode }),
     )
     void process.ended.then(({ code, words }) => {
-      connection.close()
-      this.#running = null
+      if (this.#running !== running) return
+      this.#disown(running)
       if (running.pages.size > 0) this.#events.emit('gone', { code, words })
     })
 
@@ -213,6 +256,6 @@ export class Browser {
     browser
       .call('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter })
       .catch(() => {})
-    return process
+    return running
   }
 }
