@@ -74,18 +74,19 @@ export class Power implements HostPower {
 
   end(): void {
     clearInterval(this.#timer)
-    this.#watcher?.kill()
+    this.#watcher?.stdin?.end()
     for (const blocker of [...this.#blockers]) blocker.release()
   }
 
-  /** Linux announces both moments. */
+  /** Linux announces both moments. The shell ends the monitor with the player, also with one that was killed. */
   #watchLogin(): void {
-    const path = ['--object-path', '/org/freedesktop/login1']
-    const watcher = spawn('gdbus', ['monitor', '--system', '--dest', 'org.freedesktop.login1', ...path], {
-      stdio: ['ignore', 'pipe', 'ignore'],
+    const source = '--dest org.freedesktop.login1 --object-path /org/freedesktop/login1'
+    const watcher = spawn('sh', ['-c', `gdbus monitor --system ${source} & read -r _; kill $!`], {
+      stdio: ['pipe', 'pipe', 'ignore'],
       ...OWN_GROUP,
     })
     watcher.on('error', () => {})
+    watcher.stdin.on('error', () => {})
     watcher.stdout.setEncoding('utf8').on('data', (text: string) => {
       for (const [, sleeping] of text.matchAll(/PrepareForSleep \((true|false)/g)) {
         this.#events.emit(sleeping === 'true' ? 'suspend' : 'resume')
