@@ -144,7 +144,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     const next = await bridge?.takeOver().catch(() => null)
     if (!next || life !== own) return
     accept(next)
-    ops.notify(next.error)
+    if (next.error) ops.notify(next.error)
   }
   moments.on('hand', () => void takeOver())
   moments.on('command', ({ by }) => {

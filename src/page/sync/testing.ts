@@ -56,6 +56,7 @@ export async function goAsFollower(own: Project, hostShow: Project, status = FOL
 
   let revision = 0
   let seekRevision = 0
+  let globalStopRevision = 0
   const places = syncPlaces(scope)
   const emit = async (frame: Partial<SyncFrame>, ageMs = 0) => {
     const whole = { version: 1, fingerprint, seekRevision, runs: [], ...frame } as SyncFrame
@@ -67,7 +68,7 @@ export async function goAsFollower(own: Project, hostShow: Project, status = FOL
       receivedAt: at,
       sourceAt: at - ageMs,
       generation: 1,
-      globalStopRevision: 0,
+      globalStopRevision,
     })
     await player.advance(0)
   }
@@ -122,6 +123,13 @@ export async function goAsFollower(own: Project, hostShow: Project, status = FOL
     },
     seeks: () => {
       seekRevision += 1
+    },
+    async stopsAll(fadeSeconds = 0) {
+      globalStopRevision += 1
+      const stop = { revision: globalStopRevision, fadeSeconds, project }
+      desktop.emit('ombrixProSync.onStopAll', { generation: 1, value: stop })
+      await settle()
+      await player.advance(0.2)
     },
     lost: async () => {
       desktop.emit('ombrixProSync.onStatus', LOST)

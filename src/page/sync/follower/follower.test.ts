@@ -228,16 +228,19 @@ test('its own stop button silences this computer at once, and leaves the host', 
   expect(player.sync.state.get().status.role).toBe('off')
 })
 
-test('a stop of the host leaves a computer alone that was only offered the show', async () => {
-  const { player, desktop } = await goAsFollower(testShow([here('a')]), there([here('b')]), OFFERED)
+test('a stop of the host leaves a computer alone that was only offered the show, and silences it once it follows', async () => {
+  const { player, host, desktop } = await goAsFollower(testShow([here('a')]), there([here('a')]), OFFERED)
+  const phase = () => player.ops.readDecks()[0]?.phase
   await player.open('a')
-  desktop.emit('ombrixProSync.onStopAll', {
-    generation: 1,
-    value: { revision: 1, fadeSeconds: 0, project: FOLLOWING.project! },
-  })
-  await settle()
-  await player.advance(0.2)
-  expect(player.ops.readDecks()).toEqual([expect.objectContaining({ id: 'a', phase: 'sounding' })])
+  await host.stopsAll()
+  expect(phase()).toBe('sounding')
+  desktop.emit('ombrixProSync.onStatus', FOLLOWING)
+  await host.settings()
+  await host.plays({ 'host-a': { position: 20 } })
+  await player.advance(0.1)
+  expect(player.ops.readDecks()[0]!.position).toBeCloseTo(20.1, 1)
+  await host.stopsAll()
+  expect(phase()).not.toBe('sounding')
 })
 
 const words = (id: string, noteText: string) =>
