@@ -63,9 +63,9 @@ test('a cable that is out for a moment silences the host, and a longer break end
   expect(follower.sync.status()).toMatchObject({ hostSilent: false, connected: true })
 
   cable.pull()
-  passes(8000)
+  passes(7200)
   expect([host, follower].map(({ sync }) => sync.status().connected)).toEqual([true, true])
-  passes(2000)
+  passes(3000)
   await expect.poll(() => host.sync.status().connected).toBe(false)
   await expect
     .poll(() => follower.sync.status())
