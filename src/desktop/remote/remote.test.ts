@@ -1,7 +1,8 @@
-import { createServer } from 'node:http'
+import { createServer, Server } from 'node:http'
 import { expect, test, vi } from 'vitest'
 import type { RemoteStatus } from '#shared/remote/records'
 import { openServer } from '../lan/server'
+import { openPhonePort } from './open-port'
 import { askAsPhone, type PhoneRequest } from './testing/phone'
 import { createService, published } from './testing/service'
 
@@ -200,6 +201,15 @@ test('the links of an earlier run are valid again, at the same port or not at al
   const status: RemoteStatus = await remote.start()
   expect(status.lanUrls).toEqual([first.link])
   expect(saved).toEqual([])
+})
+
+test('a port that Windows keeps for itself is told as such', async () => {
+  const server = new Server()
+  server.listen = () => {
+    setImmediate(() => server.emit('error', Object.assign(new Error('listen EACCES'), { code: 'EACCES' })))
+    return server
+  }
+  await expect(openPhonePort(server, 25_000)).rejects.toThrow('系统保留')
 })
 
 test('what could not be written leaves the links as they were', async () => {
