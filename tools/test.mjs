@@ -3,7 +3,7 @@
 import { spawn } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { root } from './places.mjs'
 import { runTool } from './set-up.mjs'
 
@@ -26,7 +26,8 @@ const PARTS = {
         return ok
       }),
     )
-    return { passed: outcomes.filter(Boolean).length, failed: outcomes.filter((ok) => !ok).length }
+    const passed = outcomes.filter(Boolean).length
+    return { passed, failed: outcomes.length - passed, unsteady: [] }
   },
   unit: (files) => vitest('vitest.config.ts', files),
   'app-tests': async (files) => {
@@ -49,17 +50,19 @@ const parts = wanted ? [wanted] : Object.keys(PARTS)
 
 const counted = await runTool(
   async () => {
-    const total = { passed: 0, failed: 0 }
+    const total = { passed: 0, failed: 0, unsteady: [] }
     for (const part of parts) {
       if (!PARTS[part]) throw new Error(`Unknown part "${part}"; there are ${Object.keys(PARTS).join(', ')}`)
       console.log(`\n— ${part} —`)
-      const { passed, failed } = await PARTS[part](files).catch((error) => {
+      const { passed, failed, unsteady } = await PARTS[part](files).catch((error) => {
         console.error(error.message)
-        return { passed: 0, failed: 1 }
+        return { passed: 0, failed: 1, unsteady: [] }
       })
       total.passed += passed
       total.failed += failed
+      total.unsteady.push(...unsteady)
     }
+    if (total.unsteady.length > 0) tellUnsteady(total.unsteady)
     if (total.failed > 0 || total.passed === 0) process.exitCode = 1
     console.log(`\n${total.passed} passed, ${total.failed} failed`)
   },
@@ -79,12 +82,29 @@ async function vitest(config, files) {
       output: 'inherit',
       env: { ...process.env, TMPDIR: folder },
     })
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
-    // A file that can't be loaded, or an error between the tests, fails without a failed test.
-    return { passed: numPassedTests, failed: numFailedTests || (ok ? 0 : 1) }
+    const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
+    return {
+      passed: numPassedTests,
+      // A file that can't be loaded, or an error between the tests, fails without a failed test.
+      failed: numFailedTests || (ok ? 0 : 1),
+      unsteady: testResults.flatMap(unsteadyOf),
+    }
   } finally {
     tidy()
   }
+}
+
+/** The tests of a file that passed only when they were tried again, each with its first fault. */
+function unsteadyOf({ name: file, assertionResults }) {
+  return assertionResults
+    .filter(({ status, failureMessages }) => status === 'passed' && failureMessages.length > 0)
+    .map(({ fullName, failureMessages: [fault] }) => ({ file: relative(root, file), name: fullName, fault }))
+}
+
+/** A fault that comes now and then would be lost otherwise. */
+function tellUnsteady(tests) {
+  console.log(`\n${tests.length} unsteady: ${tests.map(({ name }) => `"${name}"`).join(', ')}`)
+  for (const { file, fault } of tests) console.log(`  ${file}: ${fault.split('\n')[0]}`)
 }
 
 /** Ends what an interrupted run has left, screens and players included: all of it knows the run's folder. */
