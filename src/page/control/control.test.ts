@@ -1,5 +1,3 @@
-// @vitest-environment jsdom
-
 import { expect, test } from 'vitest'
 import type { MidiAction } from '#shared/control/actions'
 import type { MidiCommand } from '#shared/control/trigger'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { ChannelScanResult } from '#shared/effects/audio-jobs'
 import type { AudioTrack } from '#shared/show/records'

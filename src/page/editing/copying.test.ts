@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { Category, Project } from '#shared/show/records'
 import { go, type TestPlayer, testLibrary, testShow } from '../testing/player'

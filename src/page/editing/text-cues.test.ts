@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { isProgramTrack } from '#shared/show/records'
 import { go, type TestPlayer, testLibrary, testShow } from '../testing/player'

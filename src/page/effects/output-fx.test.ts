@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { DEFAULT_OUTPUT_FX, normalizeOutputFx, type OutputFx } from '#shared/audio/output-fx'
 import { createTestDesktop } from '../testing/desktop'

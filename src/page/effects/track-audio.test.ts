@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it, vi } from 'vitest'
 import type { LoudnessMeasurement, PitchCopyOptions } from '#shared/effects/audio-jobs'
 import type { AudioTrack } from '#shared/show/records'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { normalizeOutputFx } from '#shared/audio/output-fx'
 import { DEFAULT_SHORTCUTS } from '#shared/keyboard/shortcuts'

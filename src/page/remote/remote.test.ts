@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import type { PhoneMonitorSnapshot, PublishedState, RemoteAction, RemoteStatus } from '#shared/remote/records'
 import { note } from '#shared/testing/cards'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import type { ScheduleRule } from '#shared/schedule/records'
 import type { ScheduleAck } from '#shared/schedule/service'

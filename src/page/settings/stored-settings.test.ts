@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { normalizeMonitorSettings } from '#shared/audio/monitor-settings'
 import { createTestDesktop } from '../testing/desktop'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import type { AudioImportResult } from '#shared/media/records'
 import type { Project } from '#shared/show/records'

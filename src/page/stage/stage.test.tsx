@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { note } from '#shared/testing/cards'
 import { createTestDesktop } from '../testing/desktop'

@@ -1,5 +1,3 @@
-// @vitest-environment jsdom
-
 import { describe, expect, it } from 'vitest'
 import type { ProControlConfig } from '#shared/control/config'
 import { mtcFullFrameAt, mtcQuarterFramesAt } from '#shared/timecode/mtc'

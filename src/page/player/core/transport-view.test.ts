@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { playbackClock } from '../../audio/clock'
 import { go } from '../../testing/player'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { MonitorSettings } from '#shared/audio/monitor-settings'
 import type { Project } from '#shared/show/records'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { createProgram } from '../../program'
 import { createTestAudio } from '../../testing/audio-host'

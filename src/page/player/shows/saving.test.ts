@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { createTestDesktop } from '../../testing/desktop'
 import { go, testLibrary, testShow } from '../../testing/player'

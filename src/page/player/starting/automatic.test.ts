@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { observable } from '#shared/observable'
 import { go, testLibrary, testShow } from '../../testing/player'

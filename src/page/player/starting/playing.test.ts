@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it, vi } from 'vitest'
 import { playbackClock } from '../../audio/clock'
 import { createTestDesktop } from '../../testing/desktop'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { AudioAsset } from '#shared/media/records'
 import type { Answers } from '../../bridge/joined'

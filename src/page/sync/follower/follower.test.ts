@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import type { Project } from '#shared/show/records'
 import { note } from '#shared/testing/cards'

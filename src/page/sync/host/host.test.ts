@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import type { SyncContentSnapshot, SyncSelectionNotice } from '#shared/sync/content'
 import type { SyncFrame, SyncStateFrame } from '#shared/sync/frames'

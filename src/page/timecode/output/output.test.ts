@@ -1,5 +1,3 @@
-// @vitest-environment jsdom
-
 import { expect, it, vi } from 'vitest'
 import type { ProControlConfig } from '#shared/control/config'
 import { MtcDecoder } from '#shared/timecode/mtc'
