@@ -41,13 +41,9 @@ async function hear(settings: object) {
   return app.sound.record('main', 1)
 }
 
-/** How much louder one frequency is than before. The middle of several looks, as a busy machine leaves holes. */
-function difference(heard: Recording, before: Recording, hertz: number): number {
-  const looks = [0, 0.2, 0.4, 0.6, 0.8]
-  const middle = (recording: Recording) =>
-    looks.map((from) => recording.levelOf(hertz, from, from + 0.2)).sort((a, b) => a - b)[2]!
-  return middle(heard) - middle(before)
-}
+/** How much louder one frequency is than before. */
+const difference = (heard: Recording, before: Recording, hertz: number) =>
+  heard.levelOf(hertz) - before.levelOf(hertz)
 
 test('the equaliser sounds as its graph is drawn, with every shape of filter', WITH_DROPOUTS, async () => {
   const shapes = [

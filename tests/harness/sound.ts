@@ -155,6 +155,20 @@ function pairsOfOneDevice(): string[] {
   ]
 }
 
+/** Samples of both channels in 0.2 s, in which all tones of the tests have whole periods. */
+const PIECE = (2 * RATE) / 5
+
+function levelOf(hertz: number, samples: Int16Array): number {
+  const frames = samples.length >> 1
+  let [real, imaginary] = [0, 0]
+  for (let frame = 0; frame < frames; frame++) {
+    const angle = (2 * Math.PI * hertz * frame) / RATE
+    real += samples[2 * frame]! * Math.cos(angle)
+    imaginary += samples[2 * frame]! * Math.sin(angle)
+  }
+  return 20 * Math.log10((2 * Math.hypot(real, imaginary)) / frames / 32_768)
+}
+
 /** What an output has played. */
 export class Recording {
   constructor(private readonly samples: Int16Array) {}
@@ -170,17 +184,17 @@ export class Recording {
     return 10 * Math.log10(power)
   }
 
-  /** How loud one frequency is in dB, in a stretch that holds whole periods of it. */
+  /**
+   * How loud one frequency is in dB, in the middle one of several short looks: a busy machine leaves holes in a
+   * recording, and the wave behind one would cancel the wave before it.
+   */
   levelOf(hertz: number, from = 0, to = this.seconds): number {
     const part = this.#part(from, to)
-    const frames = part.length >> 1
-    let [real, imaginary] = [0, 0]
-    for (let frame = 0; frame < frames; frame++) {
-      const angle = (2 * Math.PI * hertz * frame) / RATE
-      real += part[2 * frame]! * Math.cos(angle)
-      imaginary += part[2 * frame]! * Math.sin(angle)
+    const levels: number[] = []
+    for (let end = PIECE; end <= part.length; end += PIECE) {
+      levels.push(levelOf(hertz, part.subarray(end - PIECE, end)))
     }
-    return 20 * Math.log10((2 * Math.hypot(real, imaginary)) / frames / 32_768)
+    return levels.sort((a, b) => a - b)[levels.length >> 1]!
   }
 
   /**

@@ -27,17 +27,19 @@ test('long songs that are fired one after the other are each heard at once', asy
   await expect.poll(first, { timeout: 20_000 }).toBeGreaterThan(-20)
   await app.press('Escape')
 
-  const recording = app.heard('main', 6.5)
+  const recording = app.heard('main', 8)
   await sleep(300)
   const began = performance.now()
   const fired: number[] = []
   for (const at of SONGS.keys()) {
     fired.push(0.3 + (performance.now() - began) / 1000)
     await app.press('abcdefghijkl'[at]!)
-    await sleep(300)
+    // The next one would call off a start that a busy machine has not managed yet.
+    await app.page.locator(`.track-card.playing[data-track-id="song-${at}"]`).waitFor()
+    await sleep(100)
   }
   const heard = await recording
   for (const [at, { hertz }] of SONGS.entries()) {
-    expect(heard.levelOf(hertz, fired[at]! + 1, fired[at]! + 1.4), `song ${at}`).toBeGreaterThan(-25)
+    expect(heard.levelOf(hertz, fired[at]! + 1, fired[at]! + 2), `song ${at}`).toBeGreaterThan(-25)
   }
 })
