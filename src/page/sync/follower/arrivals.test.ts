@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import type { PersistedState, Project } from '#shared/show/records'
 import { SettingsReader } from '#shared/sync/config/capture'
