@@ -116,6 +116,19 @@ test('the only programme sheet of the show opens at once', async () => {
   await phone.tap('关闭节目单')
 })
 
+test('without a connection nothing says that music plays', async () => {
+  await app.fire('second')
+  await expect.poll(() => show('#spectrum-state').textContent()).toBe('LIVE')
+  await phone.page.context().setOffline(true)
+  await phone.sees('连接中断')
+  await expect.poll(() => show('#spectrum-state').textContent()).toBe('无信号')
+  expect(await show('#play-state').textContent()).toBe('断线前在播')
+  await phone.page.context().setOffline(false)
+  await phone.sees('正在播放')
+  // The browser itself writes down each request that found no network.
+  phone.complaints.length = 0
+})
+
 test('an ended link is told, and asked no more', async () => {
   await app.page.evaluate(() => window.ombrixProRemote!.start({ renew: true }))
   await phone.sees('请重新扫描电脑上的看板二维码。')

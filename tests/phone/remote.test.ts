@@ -145,6 +145,10 @@ test('swipes over the pad fire the cue that it names, and text cards stand there
   await phone.drag(pad, { x: pad.x, y: pad.y - 90 })
   await app.hears(800)
   await expect.poll(() => next.textContent()).not.toBe('third')
+  await phone.drag(pad, { x: pad.x, y: pad.y - 90 })
+  await expect.poll(() => page.locator('#pad-status').textContent()).toBe('已到最后一首音乐')
+  // The browser itself writes down each refusal.
+  phone.complaints.length = 0
   await phone.drag(pad, { x: pad.x, y: pad.y + 90 })
   await app.hears(600)
 })

@@ -123,6 +123,19 @@ test('a phone steers the show as the operator does', async () => {
   expect(player.store.get().playingId).toBeNull()
 })
 
+test('phones hear of a stopped card until its fade has ended', async () => {
+  const { player, send, shown } = await open()
+  player.env.preferences.set({ escapeFadeOut: true, escapeFadeOutSeconds: 5 })
+  await player.open('a')
+  await player.advance(3)
+  expect(await send({ type: 'stopEsc' })).toBeUndefined()
+  const { position, ...fading } = await shown()
+  expect(fading).toMatchObject({ playingTrackId: 'a', isPlaying: true, isFading: true })
+  expect(position).toBeGreaterThan(2)
+  await player.advance(5)
+  expect(await shown()).toMatchObject({ playingTrackId: '', isPlaying: false, isFading: false })
+})
+
 test('a phone edits a text, sends a notice and switches the show', async () => {
   const { player, send } = await open()
   const edit = { type: 'editTextCue', projectId: 'show', trackId: 'words', text: 'New', baseText: 'Old' }

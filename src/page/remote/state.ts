@@ -6,6 +6,7 @@ import { remoteTextCues } from '#shared/stage/text-cues'
 import { unlessSame } from '#shared/values'
 import type { Lyrics } from '../lyrics/lyrics'
 import { memo } from '../player/core/memo'
+import type { DeckFacts } from '../player/core/ops'
 import type { Player } from '../player/player'
 import type { Stage } from '../stage/stage'
 import { createRemoteLists } from './lists'
@@ -18,21 +19,27 @@ export interface ShownToPhones {
 
 export type Transport = Pick<
   RemoteState,
-  'playingTrackId' | 'playingName' | 'isPlaying' | 'position' | 'duration' | 'rate' | 'volume'
+  'playingTrackId' | 'playingName' | 'isPlaying' | 'isFading' | 'position' | 'duration' | 'rate' | 'volume'
 >
+
+const fadesOut = ({ bus, phase, stop }: DeckFacts) =>
+  bus === 'main' && phase !== 'silent' && stop?.mode === 'rewind'
 
 /** What moves by itself. */
 export const createTransportReader =
   ({ store, library, ops }: Player) =>
   (): Transport => {
     const { playingId, volume } = store.get()
-    const playing = library.track(playingId)
+    // A stop leaves the transport at once, and the hall hears its fade to the end.
+    const fading = playingId === null ? ops.readDecks().find(fadesOut) : undefined
+    const playing = library.track(fading?.id ?? playingId)
     const session = ops.readPlaybackSession(playingId)
     return {
       playingTrackId: playing?.id ?? '',
       playingName: playing ? cueLabel(playing) : '',
-      isPlaying: session?.sounding ?? false,
-      position: session?.position ?? 0,
+      isPlaying: session?.sounding ?? fading !== undefined,
+      isFading: fading !== undefined,
+      position: (fading ?? session)?.position ?? 0,
       duration: playing?.duration ?? 0,
       rate: safePlaybackRate(playing?.playbackRate),
       volume: volume / 100,
@@ -55,7 +62,8 @@ export function createStateReader(
   }, remoteTextCues)
 
   return () => {
-    const { playingId, showLocked } = store.get()
+    const { showLocked } = store.get()
+    const transport = readTransport()
     const { locale } = env.preferences.get()
     const show = library.activeProject()
     const { selected } = derived.readSelection()
@@ -63,7 +71,7 @@ export function createStateReader(
     return {
       locale,
       lyricsEnabled,
-      lyrics: (lyricsEnabled && library.track(playingId)?.lyrics) || null,
+      lyrics: (lyricsEnabled && library.track(transport.playingTrackId)?.lyrics) || null,
       navigation: remoteNavigationPreview(player),
       sampledAt: env.wallClock(),
       stageAssistant: stage.assistant.state.get(),
@@ -77,7 +85,7 @@ export function createStateReader(
       ...lists(),
       textCues: textCues(),
       selectedTrackId: selected && isAudioTrack(selected) ? selected.id : '',
-      ...readTransport(),
+      ...transport,
     }
   }
 }

@@ -2,7 +2,7 @@ import type { PhoneTextCue } from '#shared/remote/records'
 import { isCardColor, isLightPaper } from '#shared/show/card-fields'
 import { normalizeNoteRuns } from '#shared/show/text-content'
 import { clamp } from '#shared/values'
-import { fillOptions, make } from './dom'
+import { fillOptions, make, setFlag } from './dom'
 import './old-browsers'
 
 const SMALLEST = 16
@@ -74,6 +74,7 @@ function applyLook(node: HTMLElement, cue: PhoneTextCue | undefined, size: numbe
   // The letters stay solid while a page lets its paper fade.
   style.background = paper ? `rgba(${channels(paper)}, var(--program-opacity, 1))` : ''
   style.setProperty('--cue-card-color', paper ?? 'transparent')
+  setFlag(node, 'paper', paper !== undefined)
 }
 
 /** Older programme sheets took the card's colour as their paper. */

@@ -84,3 +84,10 @@ export function createPage(isRefused: boolean): DisplayPage {
 }
 
 export const isOnline = ({ isAvailable, isRefused }: DisplayView): boolean => isAvailable && !isRefused
+
+/** What the card does, as a source text. What was told before the connection broke says nothing of now. */
+export function playState(view: DisplayView): string {
+  const { frame } = view
+  if (frame?.isPlaying) return isOnline(view) ? '正在播放' : '断线前在播'
+  return frame?.trackId ? '待命 / 暂停' : '等待曲目'
+}

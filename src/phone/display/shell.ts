@@ -3,7 +3,7 @@ import { find, setAttribute, setFlag, setText } from '../common/dom'
 import { clockParts } from '../common/monitor-math'
 import { markupTexts } from '../text/translate'
 import type { HeldFrame } from './frame'
-import type { DisplayPage } from './page'
+import { type DisplayPage, playState } from './page'
 
 const NOTHING = '—'
 const SUBTITLES = { monitor: '多端看板', lyrics: '歌词', assistant: '台助模式' }
@@ -58,9 +58,8 @@ export function createShell(page: DisplayPage, productName: string): void {
   function drawCard(frame: HeldFrame | null): void {
     const { t } = page
     const time = (seconds = 0) => clockParts(seconds).whole
-    const state = frame?.isPlaying ? '正在播放' : frame?.trackId ? '待命 / 暂停' : '等待曲目'
     const title = frame?.title || t('演出就绪')
-    setText(find('#play-state'), t(state))
+    setText(find('#play-state'), t(playState(page.view)))
     setText(find('#title'), title)
     setAttribute(find('#title'), 'title', frame?.originalTitle || title)
     setText(find('#show-name'), frame?.projectName || productName)

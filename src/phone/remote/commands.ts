@@ -50,21 +50,18 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
       newest = id
       const tell = (news: Partial<RemotePage['view']>) => newest === id && page.set(news)
       const steady = STEPS.has(type) && new Promise((resolve) => setTimeout(resolve, STEADY_MS))
-      const settled = async () => {
-        await Promise.all([polls.refreshWhole(), steady])
-        tell({ settling: false })
-      }
       const projectId = page.view.state?.projectId ?? ''
       page.set({ sending: true, ...(CHOOSING.has(type) && { settling: true }) })
       try {
         await computer.act({ projectId, ...command, id } as RemoteAction)
       } catch (error) {
-        tell({ sending: false, message: failed(error) })
-        void settled()
+        tell({ sending: false, settling: false, message: failed(error) })
+        void polls.refresh()
         return false
       }
       tell({ sending: false, message: { text: '电脑已接收控制指令' } })
-      await settled()
+      await Promise.all([polls.refreshWhole(), steady])
+      tell({ settling: false })
       return true
     },
   }

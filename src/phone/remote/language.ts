@@ -1,4 +1,5 @@
 import { refusalMessage } from '#shared/text/refusal-prefix'
+import checks from '../../shared/text/english/checks.json'
 import heard from '../../shared/text/english/phone.json'
 import { kept } from '../common/storage'
 import refusals from '../text/refusals.json'
@@ -24,8 +25,8 @@ export function languageOf({ chosenLanguage, state }: RemoteView): Language {
 }
 
 export const remoteTexts = (language: () => Language): Translate =>
-  translator({ ...heard, ...refusals, ...texts }, language)
+  translator({ ...checks, ...heard, ...refusals, ...texts }, language)
 
-/** The words of a failure, as computer or relay gave them. */
+/** The words of a failure, as computer or relay gave them, without a full stop: more may follow. */
 export const failureText = (t: Translate, text: string): string =>
-  t((refusalMessage(text) ?? text) || '连接失败')
+  t((refusalMessage(text) ?? text) || '连接失败').replace(/[.。]$/, '')

@@ -4,14 +4,21 @@ import { languageOf, readLanguage, remoteTexts } from './language'
 import { readMode } from './mode'
 import type { HeldState } from './state'
 
-export type Connection = 'connecting' | 'connected' | 'unready' | 'lost' | 'refused'
+/** The states of the connection, as source texts. */
+export const CONNECTIONS = {
+  connecting: '正在连接…',
+  connected: '● 已连接',
+  unready: '电脑未就绪',
+  lost: '连接中断',
+  refused: '请重新扫码',
+}
 export type Side = 'left' | 'right'
 export type Mode = 'control' | 'prompt'
 
 /** What more than one part of the page goes by. What the computer says stands in `state` alone. */
 export interface RemoteView {
   readonly state: HeldState | null
-  readonly connection: Connection
+  readonly connection: keyof typeof CONNECTIONS
   /** A command or a text edit awaits its answer; all but a stop wait for it. */
   readonly sending: boolean
   /** The page doesn't show yet what a command has chosen: what goes by that card waits. */
@@ -79,7 +86,8 @@ export const playsNow = (view: RemoteView): boolean => isConnected(view) && view
 /** The label of what plays, as a source text; `otherwise` while nothing does. */
 export const playingLabel = (view: RemoteView, otherwise: string): string => {
   if (!view.state?.isPlaying) return otherwise
-  return playsNow(view) ? '当前在播' : '断线前在播'
+  if (!playsNow(view)) return '断线前在播'
+  return view.state.isFading ? '正在淡出' : '当前在播'
 }
 /** A command would be sent now. */
 export const isFree = (view: RemoteView): boolean => isConnected(view) && !view.sending && !view.writing

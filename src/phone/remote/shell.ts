@@ -1,15 +1,7 @@
 import { find, setFlag, setText } from '../common/dom'
 import { markupTexts } from '../text/translate'
 import { failureText, isLanguage, keepLanguage } from './language'
-import type { Connection, RemotePage } from './page'
-
-const CONNECTIONS: Readonly<Record<Connection, string>> = {
-  connecting: '正在连接…',
-  connected: '● 已连接',
-  unready: '电脑未就绪',
-  lost: '连接中断',
-  refused: '请重新扫码',
-}
+import { CONNECTIONS, type RemotePage } from './page'
 
 /** The texts of the markup, the connection, the message line, and the language of them all. */
 export function createShell(page: RemotePage): void {

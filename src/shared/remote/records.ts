@@ -96,6 +96,8 @@ interface RemoteMoment {
   readonly playingName: string
   /** It sounds, and is not paused. */
   readonly isPlaying: boolean
+  /** Everything was stopped, and this still fades out. */
+  readonly isFading: boolean
   /** Seconds into the file, and its length. */
   readonly position: number
   readonly duration: number

@@ -52,6 +52,7 @@ export function cleanState(value: unknown, held?: RemoteLists): RemoteState {
     playingTrackId: idOf(value.playingTrackId),
     playingName: textOf(value.playingName),
     isPlaying: value.isPlaying === true,
+    isFading: value.isFading === true,
     position: secondsOf(value.position),
     duration: secondsOf(value.duration),
     rate: safePlaybackRate(value.rate),

@@ -112,7 +112,16 @@ const canReachPhones = (file: string) =>
     'page/player/order/navigation.ts',
     'page/editing/text/remote-text.ts',
     'page/effects/pitch/preparation.ts',
-  ].includes(file)
+    'page/player/shows/data-move.ts',
+    'page/media/card-checks.ts',
+    'page/media/playable-audio.ts',
+    'page/media/browser-probe.ts',
+    'page/media/byte-stream.ts',
+    'page/media/wav-waveform.ts',
+    'page/player/shows/restored-checks.ts',
+    'page/packages/packages.ts',
+  ].includes(file) ||
+  /^desktop\/media\/(checks|copies|flac)\//.test(file)
 /** What is wrong with the service itself is told in its panel. */
 const STAYS_ON_COMPUTER = /\/(relay\/.*|bridge|credentials|open-port|pages|remote|service)\.ts$/
 
@@ -120,7 +129,7 @@ const STAYS_ON_COMPUTER = /\/(relay\/.*|bridge|credentials|open-port|pages|remot
 const phoneTexts = readdirSync('src/phone/text')
   .filter((name) => name.endsWith('.json'))
   .map((name) => `src/phone/text/${name}`)
-  .concat('src/shared/text/english/phone.json')
+  .concat('src/shared/text/english/phone.json', 'src/shared/text/english/checks.json')
   .flatMap((path) => Object.keys(JSON.parse(readFileSync(path, 'utf8'))))
 
 test.each([

@@ -1,4 +1,5 @@
 import audio from './english/audio.json'
+import checks from './english/checks.json'
 import common from './english/common.json'
 import control from './english/control.json'
 import controls from './english/controls.json'
@@ -34,6 +35,7 @@ import windows from './english/windows.json'
 const subjects: Record<string, string>[] = [
   common,
   audio,
+  checks,
   control,
   controls,
   diagnostics,

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { DAMAGED_LINKS } from '#shared/remote/bridge'
 import type { RemoteStatus } from '#shared/remote/records'
 import { StatusDot } from '../../controls/badge'
@@ -44,6 +44,7 @@ export function ProRemoteSettings() {
   const { status, error } = useRemote()
   const [internet, setInternet] = useState(false)
   const choice = useLinkChoice(status.lanUrls)
+  const entry = useRef<HTMLDivElement>(null)
   const link = internet ? status.publicUrl : choice.link
   const guide = GUIDES[internet ? 'internet' : 'lan']
   const problem = error || (internet && status.error)
@@ -61,13 +62,16 @@ export function ProRemoteSettings() {
         </p>
       </header>
       <WayChoice label="远程连接方式" internet={internet} onChoose={setInternet} />
-      <div className="remote-entry">
+      <div ref={entry} className="remote-entry">
         <LinkCode link={link} label="微信扫码连接播放器" waiting={waitingFor(status, internet)} />
         <div>
           <h3>{t(guide.title)}</h3>
           <p className="note">{t(guide.text)}</p>
           {!internet && status.running && <AddressChoice {...choice} />}
-          <Switches internet={internet} />
+          <Switches
+            internet={internet}
+            onOpened={() => entry.current?.firstElementChild?.scrollIntoView({ block: 'nearest' })}
+          />
         </div>
       </div>
       {link && (
@@ -111,29 +115,36 @@ export function ProRemoteSettings() {
   )
 }
 
-function Switches({ internet }: { internet: boolean }) {
+interface SwitchesProps {
+  internet: boolean
+  /** There is a code to scan, and in a small window it may be out of sight. */
+  onOpened: () => void
+}
+
+function Switches({ internet, onOpened }: SwitchesProps) {
   const { remote } = usePlayer()
   const { status, busy, error } = useRemote()
   const { running, publicUrl } = status
-  const start = running ? (internet && !publicUrl ? '开启互联网通道' : '使用现有连接') : '开启遥控'
+  const isOpen = running && (!internet || publicUrl !== '')
+  const start = isOpen ? '使用现有连接' : running ? '开启互联网通道' : '开启遥控'
+  async function open(renew?: boolean): Promise<void> {
+    await remote.start(internet, renew)
+    if (!remote.state.get().error) onOpened()
+  }
   // Links that can't be read any more are replaced, since nothing else lets phones in again.
   const isDamaged = error === DAMAGED_LINKS
   return (
     <div className="row">
       <Button
-        look={isDamaged ? 'plain' : 'primary'}
+        look={isDamaged || isOpen ? 'plain' : 'primary'}
         busy={busy}
         disabled={busy}
-        onClick={() => void remote.start(internet)}
+        onClick={() => void open()}
       >
         {t(busy ? '连接中…' : start)}
       </Button>
       {(running || isDamaged) && (
-        <Button
-          look={isDamaged ? 'primary' : 'plain'}
-          disabled={busy}
-          onClick={() => void remote.start(internet, true)}
-        >
+        <Button look={isDamaged ? 'primary' : 'plain'} disabled={busy} onClick={() => void open(true)}>
           {t('新建链接（旧链接失效）')}
         </Button>
       )}

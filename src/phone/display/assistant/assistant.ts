@@ -5,7 +5,7 @@ import { find, make, setAttribute, setFlag, setText } from '../../common/dom'
 import { clockParts } from '../../common/monitor-math'
 import { request } from '../../common/request'
 import { keptInTab } from '../../common/storage'
-import type { DisplayPage } from '../page'
+import { type DisplayPage, playState } from '../page'
 import type { Painter } from '../paint/loop'
 import type { Polls } from '../polls'
 import { canVibrate, randomHex, readClientId } from './client'
@@ -142,8 +142,7 @@ export function createAssistant(page: DisplayPage, polls: Polls, token: string):
 
     setText(find('#assistant-name'), preferences.assistantName.trim() || t('设置台助称呼'))
     setText(find('#assistant-title'), frame?.title || t('演出就绪'))
-    const state = frame?.isPlaying ? '正在播放' : frame?.trackId ? '待命 / 暂停' : '等待曲目'
-    setText(find('#assistant-state'), t(state))
+    setText(find('#assistant-state'), t(playState(page.view)))
     drawCues(id)
 
     const isFresh = isAssistantFresh(page.view, performance.now())

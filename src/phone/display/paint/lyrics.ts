@@ -1,7 +1,7 @@
 import { find, setText } from '../../common/dom'
 import { bindTrim, create } from '../../common/lyrics/lyrics-view'
 import { clockParts } from '../../common/monitor-math'
-import type { DisplayPage } from '../page'
+import { type DisplayPage, playState } from '../page'
 import type { Painter } from './loop'
 
 /** The lyrics of the card, in place of clocks and waveform. */
@@ -17,7 +17,7 @@ export function lyricsPainter(page: DisplayPage): Painter {
     const isEnabled = frame?.lyricsEnabled === true
     const playing = frame?.isPlaying === true
     setText(title, frame?.title || t('演出就绪'))
-    setText(state, t(playing ? '正在播放' : '待命 / 暂停'))
+    setText(state, t(playing ? playState(page.view) : '待命 / 暂停'))
     setText(left, clockParts(remaining, false, true).whole)
     view.render({
       document: isEnabled ? frame.lyrics : null,

@@ -25,9 +25,9 @@ export function spectrumPainter(page: DisplayPage): Painter {
     if (time - drawnAt < EVERY_MS) return
     const seconds = Math.min(LONGEST_STEP_S, (time - drawnAt) / 1000)
     drawnAt = time
-    const hasSignal = frame?.spectrumEnabled === true && frame.spectrumAvailable
+    const hasSignal = isFresh && frame?.spectrumEnabled === true && frame.spectrumAvailable
     setText(state, frame && !frame.spectrumEnabled ? page.t('旁通') : hasSignal ? 'LIVE' : page.t('无信号'))
-    const targets = isFresh && hasSignal ? frame.spectrum : []
+    const targets = hasSignal ? frame.spectrum : []
     for (let at = 0; at < BINS; at++) {
       const target = targets[at] ?? FLOOR_DB
       const level = levels[at]!

@@ -2,7 +2,7 @@ import type { NavigationTarget } from '#shared/remote/records'
 import { find, setAttribute, setFlag, setText } from '../../common/dom'
 import type { Commands } from '../commands'
 import { failureText } from '../language'
-import { isConnected, isFree, playingLabel, type RemotePage } from '../page'
+import { CONNECTIONS, isConnected, isFree, playingLabel, type RemotePage } from '../page'
 import { bindGesture } from '../transport/gesture'
 import { pressFeedback } from '../transport/press-feedback'
 import { clock, trackName } from '../transport/transport'
@@ -84,15 +84,16 @@ export function createConsole(page: RemotePage, commands: Commands): void {
     const { text, isName, ...rest } = describeTarget(direction, page.view.state?.navigation?.[direction])
     return { ...rest, text: isName ? text : page.t(text) }
   }
-  /** Why nothing was played: the line that tells it elsewhere is out of sight here. */
-  const refusal = () => {
-    const { failure = '', isError } = page.view.message
-    return isError ? failureText(page.t, failure) : ''
+  /** Why a swipe fires nothing, or fired nothing: the line that tells it elsewhere is out of sight here. */
+  const obstacle = () => {
+    const { t, view } = page
+    if (!isConnected(view)) return t(CONNECTIONS[view.connection])
+    return view.message.failure === undefined ? '' : failureText(t, view.message.failure)
   }
   const paintStatus = () => {
-    const refused = shownDirection ? '' : refusal()
-    setFlag(status, 'error', refused !== '')
-    setText(status, shownDirection ? targetOf(shownDirection).text : refused || page.t('滑动切歌'))
+    const why = shownDirection ? '' : obstacle()
+    setFlag(status, 'error', why !== '')
+    setText(status, shownDirection ? targetOf(shownDirection).text : why || page.t('滑动切歌'))
   }
 
   page.draw(() => {

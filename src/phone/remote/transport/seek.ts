@@ -88,7 +88,8 @@ export function createSeek(page: RemotePage, commands: Commands): void {
   }
 
   page.draw(() => {
-    enable(range, page, (page.view.state?.duration ?? 0) > 0)
+    const { state } = page.view
+    enable(range, page, state !== null && state.duration > 0 && !state.isFading)
     gesture.validate()
     paint()
   })
