@@ -287,6 +287,18 @@ describe('a text field that goes away while somebody types', () => {
     expect(press(' ')).toBe('onSpace')
   })
 
+  it.each([
+    ['a dialog that opens by itself', '', '<div role="dialog"><button></button></div>', 'onLostField'],
+    ['another control beside it', '<button></button>', '', 'onSpace'],
+  ])('has lost the focus to %s', (_, beside, later, who) => {
+    document.body.innerHTML = `<input id="here">${beside}`
+    press('a')
+    document.querySelector('input')!.id = ''
+    document.body.insertAdjacentHTML('beforeend', later)
+    document.querySelector('button')!.id = 'here'
+    expect(press(' ')).toBe(who)
+  })
+
   it('goes on with the next line of a text', () => {
     typeAndLose('Enter', '<textarea id="here"></textarea>')
     expect(press(' ')).toBe('onLostField')

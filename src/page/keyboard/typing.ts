@@ -28,7 +28,7 @@ export function endTyping(): void {
 export function missesField(event: KeyboardEvent, target: EventTarget | null = event.target): boolean {
   const now = performance.now()
   const gets = textFieldAt(target)
-  const isLost = !gets && field !== null && !hasFocus(field) && now - lastUse < SEEN_AFTER_MS
+  const isLost = !gets && field !== null && wasTaken(field) && now - lastUse < SEEN_AFTER_MS
   const meant = isLost ? field : gets
   field = meant && endsTyping(event, meant) ? null : meant
   lastUse = now
@@ -39,8 +39,13 @@ export function missesField(event: KeyboardEvent, target: EventTarget | null = e
   return isLost
 }
 
-const hasFocus = (element: Element) =>
-  element.ownerDocument.defaultView !== null && element.ownerDocument.activeElement === element
+/** It is gone or can't be used any more, or a dialog that opened by itself has the keys. */
+function wasTaken(element: Element): boolean {
+  const { defaultView, activeElement, body } = element.ownerDocument
+  if (!defaultView || !element.isConnected || !activeElement || activeElement === body) return true
+  const dialog = activeElement.closest('[role="dialog"]')
+  return dialog !== null && !dialog.contains(element)
+}
 
 /** Whoever presses such a key expects to leave the field, or to close what it stands in. */
 function endsTyping({ key, isComposing, keyCode }: KeyboardEvent, meant: Element): boolean {
