@@ -14,7 +14,10 @@ const run = promisify(execFile)
 vi.setConfig({ testTimeout: 60_000 })
 
 // The player's FFmpeg lets everything else go first; here it would wait for all the other tests.
-os.setPriority = () => {}
+const { setPriority } = os
+os.setPriority = function onlyRaise(id: number, priority: number = id): void {
+  if (priority < 0) setPriority(id, priority)
+}
 syncBuiltinESMExports()
 
 /** The FFmpeg of this machine, as an absolute path. */
