@@ -74,6 +74,10 @@ test('a category is played once through, and music that plays is left alone', as
 test('a start that was written down and never heard is not made up for, and the next one comes', async () => {
   const at = secondIn(2)
   await plan({ trackId: 'gong', time: timeOf(at) }, { trackId: 'waltz', time: timeOf(at + 15_000) })
+  // The page stands still: nothing is heard, and no answer is written behind the claim.
+  const page = await app.page.context().newCDPSession(app.page)
+  await page.send('Debugger.enable')
+  await page.send('Debugger.pause')
   const ledger = join(app.folder, 'pro-schedule-history.json')
   await until('the claim', async () => {
     const text = await readFile(ledger, 'utf8').catch(() => '')
