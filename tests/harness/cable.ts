@@ -47,7 +47,8 @@ export async function layCable(port: number, from = '127.0.0.1', to = '127.0.0.1
       forging = false
       afterWay(() => void (target.destroyed || target.write(bytes)))
     })
-    source.on('close', () => afterWay(() => target.destroy()))
+    // What is still on its way arrives.
+    source.on('close', () => afterWay(() => target.destroySoon()))
     source.on('error', () => {})
   }
   const relay = createServer((near) => {

@@ -96,6 +96,32 @@ test.skipIf(!hasNetwork)(
   },
 )
 
+test.skipIf(!hasNetwork)('phones that send at once wait for each other, and nobody taps twice', async () => {
+  const link = await openReceiving()
+  const guests = await Promise.all([1, 2, 3].map(() => Phone.open(link)))
+  try {
+    const songs = await Promise.all(
+      [1, 2].map((part) => makeTone(file(`合影 ${part}.wav`), { frequency: 500 * part, seconds: 10 })),
+    )
+    const rows = (text: string) =>
+      Promise.all(guests.map(({ page }) => page.locator('#files li', { hasText: text }).count()))
+    for (const { page } of guests) {
+      await page.locator('#send').waitFor()
+      const session = await page.context().newCDPSession(page)
+      const slowly = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 1_000_000 }
+      await session.send('Network.emulateNetworkConditions', slowly)
+    }
+    for (const { page } of guests) await page.locator('#local').setInputFiles(songs)
+    await expect.poll(() => rows('前面还有 2 个文件')).toContain(1)
+    await expect.poll(() => rows('已送达演出电脑'), { timeout: 40_000 }).toEqual([2, 2, 2])
+    await panel().getByText('全选').click()
+    await panel().getByText('移除所选歌曲').click()
+    await expect.poll(async () => (await songStatus(app.page)).inbox).toEqual([])
+  } finally {
+    await Promise.all(guests.map((guest) => guest.end()))
+  }
+})
+
 test.skipIf(!hasNetwork)(
   'a phone fetches shared songs byte for byte, until the operator ends it',
   async () => {

@@ -9,6 +9,7 @@ import { openLibrary } from '../media/testing/library'
 import { ffmpegPath, makeTone } from '../media/testing/tones'
 import { temporaryFolder } from '../testing/folder'
 import { setLocale } from '../text/localization'
+import { limits } from './inbox/room'
 import type { SongTransferOptions } from './song-transfer'
 import { LOOPBACK, openService } from './testing/service'
 
@@ -75,6 +76,24 @@ test('a phone reads what it may send, sends a song, and a repeated song arrives 
   expect([refused.status, refused.json()]).toEqual([415, { error: '请选择支持的音频或视频，并检查文件名' }])
   expect((await phone.send('%', song, { 'X-Song-Name': '%' })).status).toBe(400)
   expect((await phone.send('a.mp3', song, { 'X-Send-Id': 'AB' })).status).toBe(400)
+})
+
+test('phones learn when they may send, before they have sent anything', async () => {
+  const { transfer } = await openService({ policy: { ...limits, uploads: 1 } })
+  const phone = phoneOf(await transfer.open('receive'), 'receive')
+  const [first, second, third] = ['a', 'b', 'c'].map((letter) => letter.repeat(32))
+  const turn = async (id?: string) => (await phone.ask(`/turn/${id}`)).json()
+  expect(await turn(first)).toEqual({ before: 0, arrived: false })
+  expect(await turn(second)).toEqual({ before: 1, arrived: false })
+  await phone.send('a.mp3', Buffer.alloc(10), { 'X-Send-Id': first })
+  expect(await turn(first)).toEqual({ before: 0, arrived: true })
+  expect(await turn(second)).toEqual({ before: 0, arrived: false })
+
+  const endless = { 'X-Send-Id': second, 'Content-Length': 1000 }
+  phone.send('b.mp3', Buffer.alloc(10), endless).catch(() => {})
+  await vi.waitFor(async () => expect(await turn(third)).toEqual({ before: 1, arrived: false }))
+  // Its first attempt has broken off, and isn't given up yet.
+  expect(await turn(second)).toMatchObject({ before: 2 })
 })
 
 test('a phone reads Chinese, also while the window speaks English', async () => {

@@ -9,6 +9,13 @@ export const authorization = `Bearer ${key}`
 
 const LOST = '连接中断，请确认手机与演出电脑处于同一局域网并重试'
 
+/** The computer hasn't answered, or nothing that can be read. */
+export class LostConnection extends Error {
+  constructor() {
+    super(LOST)
+  }
+}
+
 /** The computer's own words are Chinese. Any others come from the browser and help nobody. */
 export const userMessage = (message: unknown): string =>
   typeof message === 'string' && /[\u3400-\u9fff]/.test(message) ? message : LOST
@@ -26,10 +33,11 @@ export function failureOf(answer: string): string {
 export async function ask<Answer>(path: string): Promise<Answer> {
   const response = await fetch(path, { headers: { Authorization: authorization } }).catch(() => null)
   const answer = response ? await response.text().catch(() => '') : ''
-  if (!response?.ok) throw new Error(failureOf(answer))
+  if (!response || !answer) throw new LostConnection()
+  if (!response.ok) throw new Error(failureOf(answer))
   try {
     return JSON.parse(answer) as Answer
   } catch {
-    throw new Error(LOST)
+    throw new LostConnection()
   }
 }

@@ -2,21 +2,19 @@ import { suffixOf } from '#shared/songs/names'
 import type { SongRules } from '#shared/songs/records'
 import { sizeText } from '#shared/songs/size-text'
 import { make } from '../common/dom'
-import { authorization, failureOf } from './computer'
+import { deliver } from './delivery'
 import { addRow, type Row } from './rows'
 import { uploadName } from './upload-name'
 
 interface UploadItem {
-  /** The same at every attempt: a song that has arrived already isn't kept twice. */
   readonly id: string
   readonly name: string
   readonly isVideo: boolean
   readonly row: Row
   readonly button: HTMLButtonElement
-  /** Gone once it is delivered. */
-  file: File | null
-  request: XMLHttpRequest | null
-  isCanceled: boolean
+  readonly file: File
+  /** Calls off the attempt that is under way. */
+  attempt: AbortController | null
 }
 
 /** Sends files one after the other, in the order in which they were picked. */
@@ -34,20 +32,19 @@ export function createUploads({ maxSize, extensions, videoExtensions }: SongRule
   }
 
   function wait(item: UploadItem): void {
-    item.isCanceled = false
-    item.row.say('等待传送')
+    item.row.say(WAITING)
     item.button.textContent = '取消'
     queue.push(item)
     void pump()
   }
 
   function cancel(item: UploadItem): void {
-    item.isCanceled = true
     const place = queue.indexOf(item)
     if (place >= 0) queue.splice(place, 1)
+    item.attempt?.abort()
+    item.attempt = null
     item.row.say('已取消')
     item.button.textContent = '重试'
-    item.request?.abort()
   }
 
   /** Why a file isn't sent at all. */
@@ -65,18 +62,9 @@ export function createUploads({ maxSize, extensions, videoExtensions }: SongRule
     button.type = 'button'
     row.element.append(button)
     const isVideo = videos.has(suffixOf(name))
-    const item: UploadItem = {
-      id: randomId(),
-      name,
-      isVideo,
-      row,
-      button,
-      file,
-      request: null,
-      isCanceled: false,
-    }
+    const item: UploadItem = { id: randomId(), name, isVideo, row, button, file, attempt: null }
     button.onclick = () => {
-      if (item.request || queue.includes(item)) cancel(item)
+      if (item.attempt || queue.includes(item)) cancel(item)
       else wait(item)
     }
     wait(item)
@@ -85,38 +73,41 @@ export function createUploads({ maxSize, extensions, videoExtensions }: SongRule
   return { enqueueFiles: (files: readonly File[]) => files.forEach(add) }
 }
 
+const WAITING = '等待传送'
+
 /** Resolves when the attempt is over, however it ended. */
-function upload(item: UploadItem): Promise<void> {
-  const { id, name, isVideo, row, button } = item
-  // Only this kind of request tells how much has gone out.
-  const request = new XMLHttpRequest()
-  item.request = request
-  return new Promise((resolve) => {
-    request.upload.onprogress = ({ loaded, total }) => {
-      if (!item.isCanceled && loaded < total) row.say(`正在传送 ${Math.floor((loaded / total) * 100)}%`)
-    }
-    request.upload.onload = () => {
-      if (!item.isCanceled) row.say(isVideo ? '已上传，正在提取音轨…' : '正在确认送达…')
-    }
-    request.onloadend = () => {
-      item.request = null
-      if (request.status === 201) {
-        row.say(isVideo ? '音轨已提取，已送达演出电脑' : '已送达演出电脑')
-        button.remove()
-        item.file = null
-      } else {
-        row.say(item.isCanceled ? '已取消' : failureOf(request.responseText))
-        button.textContent = '重试'
-      }
-      resolve()
-    }
-    request.open('POST', '/upload')
-    request.setRequestHeader('Authorization', authorization)
-    request.setRequestHeader('X-Send-Id', id)
-    request.setRequestHeader('X-Song-Name', encodeURIComponent(name))
-    request.setRequestHeader('Content-Type', 'application/octet-stream')
-    request.send(item.file)
-  })
+async function upload(item: UploadItem): Promise<void> {
+  const { id, name, file, isVideo, row, button } = item
+  const attempt = new AbortController()
+  const { signal } = attempt
+  item.attempt = attempt
+  /** A row that was cancelled has had its last word. */
+  const say = (text: string) => {
+    if (!signal.aborted) row.say(text)
+  }
+  try {
+    await deliver(
+      {
+        id,
+        name,
+        file,
+        waits: (before) => say(`${WAITING}，前面还有 ${before} 个文件`),
+        goes(part) {
+          if (part < 1) say(`正在传送 ${Math.floor(part * 100)}%`)
+          else say(isVideo ? '已上传，正在提取音轨…' : '正在确认送达…')
+        },
+      },
+      signal,
+    )
+    if (signal.aborted) return
+    say(isVideo ? '音轨已提取，已送达演出电脑' : '已送达演出电脑')
+    button.remove()
+  } catch (error) {
+    if (signal.aborted) return
+    say((error as Error).message)
+    button.textContent = '重试'
+  }
+  item.attempt = null
 }
 
 /** Over plain HTTP browsers make no ready identifiers. */

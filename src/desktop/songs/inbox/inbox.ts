@@ -65,6 +65,11 @@ export class SongInbox {
     return [...this.#items.values()].sort((one, other) => one.receivedAt - other.receivedAt)
   }
 
+  /** How many songs are on their way. */
+  arrivingCount(): number {
+    return this.#room.slots.size
+  }
+
   extractingCount(): number {
     return [...this.#room.slots].filter(({ extracting }) => extracting).length
   }

@@ -25,6 +25,8 @@ export async function openEntrance(desk: SongDesk): Promise<OpenServer> {
   })
   http.maxHeadersCount = 30
   http.maxConnections = 16
+  // Many phones share them: none holds one for what it may ask later.
+  http.maxRequestsPerSocket = 1
   http.setTimeout(IDLE_MS)
   http.on('connection', (socket) => {
     const leave = socket.remoteAddress ? desk.peers.connect(socket.remoteAddress) : null

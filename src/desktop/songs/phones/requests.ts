@@ -11,7 +11,7 @@ import { json } from './answer'
 import { sendSong } from './downloads'
 import type { PageFile } from './pages'
 import type { Peers } from './peers'
-import { takeUpload } from './uploads'
+import { takeUpload, turnOf } from './uploads'
 
 /** What the requests of phones need of the service. */
 export interface SongDesk {
@@ -29,6 +29,7 @@ export interface SongDesk {
 
 const STRANGER = '请连接同一局域网后重新扫码'
 const FILE = /^\/get\/([0-9a-f]{48})$/
+const TURN = /^\/turn\/([0-9a-f]{32})$/
 
 /** Answers one request, or fails with what its phone is to be told. */
 export async function route(
@@ -59,7 +60,8 @@ export async function route(
   const page = method === 'GET' ? desk.page.get(path) : undefined
   if (page) return void response.writeHead(200, { 'Content-Type': page.type }).end(page.data)
 
-  const mode = path === '/upload' ? 'receive' : 'share'
+  const asking = method === 'GET' ? TURN.exec(path)?.[1] : undefined
+  const mode = path === '/upload' || asking ? 'receive' : 'share'
   const session = desk.session(mode)
   const key = method === 'GET' ? FILE.exec(path)?.[1] : undefined
   const file = session?.files.find((shared) => sameSecret(key, shared.key))
@@ -70,6 +72,7 @@ export async function route(
     const rules: SongRules = { maxSize: desk.inbox.policy.file, ...desk.kinds }
     return json(response, 200, rules)
   }
+  if (asking) return json(response, 200, turnOf(asking, session, desk.inbox))
   if (method === 'GET' && path === '/songs') {
     const songs = session.files.map(
       ({ name, size, key }): OfferedSong => ({ name, size, href: `/get/${key}` }),

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { SongTurn } from '#shared/songs/records'
 import type { SongInbox } from '../inbox/inbox'
 import { problem } from '../problem'
 import type { SongTransferSession } from '../session'
@@ -7,11 +8,28 @@ import { answerEarly, json } from './answer'
 const SEND_ID = /^[0-9a-f]{32}$/
 const MAX_RECEIPTS = 512
 
+/**
+ * Whether a phone may send its next song now. It asks first, since a browser hears a refusal only when it has sent
+ * the whole song.
+ */
+export function turnOf(id: string, { receipts, line }: SongTransferSession, inbox: SongInbox): SongTurn {
+  const known = receipts.get(id)
+  if (known?.done) {
+    line.leave(id)
+    return { before: 0, arrived: true }
+  }
+  if (!known) requireReceipt(receipts)
+  const before = line.ask(id) + inbox.arrivingCount()
+  // An attempt that has broken off may still be among those that arrive.
+  const mayGo = !known && before < inbox.policy.uploads
+  return { before: mayGo ? 0 : before, arrived: false }
+}
+
 /** Takes one song. A phone that lost the answer sends it again under the same number, and it arrives once. */
 export async function takeUpload(
   request: IncomingMessage,
   response: ServerResponse,
-  { receipts }: SongTransferSession,
+  { receipts, line }: SongTransferSession,
   inbox: SongInbox,
 ): Promise<void> {
   const name = songNameOf(request)
@@ -31,8 +49,9 @@ export async function takeUpload(
   }
   const receipt = { name, size, done: false }
   if (id !== undefined) {
-    if (receipts.size >= MAX_RECEIPTS) throw problem(429, '本次收歌码已达上限，请重新开启')
+    requireReceipt(receipts)
     receipts.set(id, receipt)
+    line.leave(id)
   }
   const abort = new AbortController()
   const leave = () => abort.abort()
@@ -52,6 +71,10 @@ export async function takeUpload(
     response.off('close', leave)
   }
   json(response, 201, { ok: true })
+}
+
+function requireReceipt({ size }: SongTransferSession['receipts']): void {
+  if (size >= MAX_RECEIPTS) throw problem(429, '本次收歌码已达上限，请重新开启')
 }
 
 function songNameOf({ headers }: IncomingMessage): string {

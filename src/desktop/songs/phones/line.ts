@@ -1,0 +1,26 @@
+/**
+ * A place outlives a short break of the network. Whoever closes the page at the head of the line keeps the others
+ * waiting so long.
+ */
+const GONE_MS = 6000
+
+/**
+ * Songs that wait to be sent, in the order in which their phones asked. Each song has a place of its own: a phone
+ * with a whole album goes behind the others again after every song.
+ */
+export class UploadLine {
+  /** When each was asked for last. */
+  readonly #places = new Map<string, number>()
+
+  /** How many stand before it; who hasn't asked lately begins at the end. */
+  ask(id: string): number {
+    const now = Date.now()
+    for (const [other, asked] of this.#places) if (now - asked > GONE_MS) this.#places.delete(other)
+    this.#places.set(id, now)
+    return [...this.#places.keys()].indexOf(id)
+  }
+
+  leave(id: string): void {
+    this.#places.delete(id)
+  }
+}
