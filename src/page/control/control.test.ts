@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { MidiAction } from '#shared/control/actions'
 import type { MidiCommand } from '#shared/control/trigger'
 import { observable } from '#shared/observable'
-import { createTestMidi } from '../testing/midi'
+import { createTestMidi, type TestMidi } from '../testing/midi'
 import { go } from '../testing/player'
 import { createControl } from './control'
 
@@ -82,12 +82,81 @@ test('plugging devices in and out takes neither the pads nor a held button away'
   ])
 })
 
+test.each<[string, (midi: TestMidi) => void, string]>([
+  [
+    'that was out before anybody had touched it',
+    (midi) => {
+      midi.unplug('pads')
+      midi.plug('pads')
+    },
+    'id of pads',
+  ],
+  [
+    'that was out while the worn fader of the other one moved by itself',
+    (midi) => {
+      midi.unplug('pads')
+      midi.send('keys', ...KNOB(100))
+      midi.plug('pads')
+    },
+    'id of pads',
+  ],
+  [
+    'that is played while the other one comes back',
+    (midi) => {
+      midi.unplug('pads')
+      midi.send('keys', ...NOTE(60))
+      midi.plug('pads')
+    },
+    'id of keys',
+  ],
+  [
+    'that brings in timecode while the other one comes back',
+    (midi) => {
+      midi.unplug('pads')
+      midi.send('keys', 0xf1, 0x12)
+      midi.plug('pads')
+    },
+    'id of keys',
+  ],
+  [
+    'that was played last, though the other one is back first',
+    (midi) => {
+      midi.unplug('pads')
+      midi.send('keys', ...NOTE(60))
+      midi.unplug('keys')
+      midi.plug('pads')
+      midi.plug('keys')
+    },
+    'id of keys',
+  ],
+  [
+    'that has come back in another socket',
+    (midi) => {
+      midi.unplug('pads')
+      midi.plug('pads', 'second socket')
+    },
+    'id of pads in second socket',
+  ],
+])('of two devices, the one is heard %s', async (_, happen, id) => {
+  const { midi, control } = await start('pads', 'keys')
+  const channel = 1
+  control.change({
+    bindings: [
+      { action: 'play', channel, kind: 'note', number: 60 },
+      { action: 'volume', channel, kind: 'cc', number: 7 },
+    ],
+  })
+  control.hearFirst(({ bytes }) => bytes[0] === 0xf1)
+  happen(midi)
+  expect(control.chosen.get()?.id).toBe(id)
+})
+
 test('timecode hears the input without MIDI control, and locks its own fields', async () => {
   const { midi, control, fired, learn } = await start('pads')
   learn('play', 'pads', ...NOTE(60))
   await control.enable(false)
   const heard: number[] = []
-  const stop = control.hearFirst(({ bytes }) => heard.push(bytes[0]!))
+  const stop = control.hearFirst(({ bytes }) => heard.push(bytes[0]!) > 0)
   midi.send('pads', 0xf1, 0x12)
   midi.send('pads', ...NOTE(60, 0))
   midi.send('pads', ...NOTE(60))

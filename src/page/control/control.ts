@@ -28,8 +28,11 @@ export interface Control extends ControlSettings, MidiInputs {
   /** What went wrong last, as a source text; empty when nothing did. One line for control and timecode. */
   readonly error: Observable<string>
   tellError(text: string): void
-  /** Gets each message of the chosen input before the learned controls do, also while they are off. */
-  hearFirst(hear: (message: MidiInputMessage) => void): Stop
+  /**
+   * Gets each message of the chosen input before the learned controls do, also while they are off. Answers whether it
+   * was one for it.
+   */
+  hearFirst(hear: (message: MidiInputMessage) => boolean): Stop
 }
 
 interface Surroundings {
@@ -46,7 +49,7 @@ export function createControl(player: Player, { midi, run }: Surroundings): Cont
   const learning = observable<MidiAction | null>(null)
   const lastMessage = observable('尚无 MIDI 输入')
   const error = observable('')
-  const first = new Entries<(message: MidiInputMessage) => void>()
+  const first = new Entries<(message: MidiInputMessage) => boolean>()
   const trigger = new MidiTrigger()
   /** The operator's last word: the system may take its time to answer for the ports. */
   let wantsControl = false
@@ -63,13 +66,12 @@ export function createControl(player: Player, { midi, run }: Surroundings): Cont
     scope,
     wanted: field('midiInputId'),
     hear(message) {
-      for (const hear of first) hear(message)
+      const isTimecode = [...first].filter((hear) => hear(message)).length > 0
       const parsed = enabled.get() ? parseMidiMessage(message.bytes) : null
-      if (!parsed) return
+      if (!parsed) return isTimecode
       lastMessage.set(messageText(parsed))
       const action = learning.get()
-      if (action) bind(action, parsed)
-      else fire(parsed)
+      return action ? bind(action, parsed) : fire(parsed)
     },
   })
   for (const source of [inputs.chosen, field('bindings'), learning, enabled]) {
@@ -82,20 +84,23 @@ export function createControl(player: Player, { midi, run }: Surroundings): Cont
     }),
   )
 
-  function bind(action: MidiAction, message: MidiMessage): void {
+  /** Answers whether the control was learned. */
+  function bind(action: MidiAction, message: MidiMessage): boolean {
     const { channel, kind, number } = message
     const binding = { action, channel, kind, number }
     // A button that is let go belongs to what was learned before.
-    if (!isMidiBinding(binding) || !(isContinuous(action) || isPress(message))) return
+    if (!isMidiBinding(binding) || !(isContinuous(action) || isPress(message))) return false
     stored.change({
       bindings: replaceMidiBinding(config().bindings, binding),
       ...(kind === 'pitchbend' && { volumeMode: 'absolute' }),
     })
     learning.set(null)
     trigger.hold(message)
+    return true
   }
 
-  function fire(message: MidiMessage): void {
+  /** Answers whether a hand has pressed a button: a worn fader also moves by itself. */
+  function fire(message: MidiMessage): boolean {
     const { bindings, volumeMode, volumeStep, volumeReverse, scrollMode, scrollStep, scrollReverse } =
       config()
     const command = trigger.dispatch(message, bindings, {
@@ -105,6 +110,7 @@ export function createControl(player: Player, { midi, run }: Surroundings): Cont
       scroll: { mode: scrollMode, step: scrollStep, reverse: scrollReverse },
     })
     if (command) run(command)
+    return command !== null && !isContinuous(command.action)
   }
 
   return {

@@ -26,20 +26,22 @@ export interface MidiInputs {
 /** A port of the system itself, which Linux lists first: no device belongs to it. */
 const isThrough = ({ name }: MidiPort) => /^midi through/i.test(name)
 
-/**
- * What `wanted` names; without it the device that was played last, and before that the first one, which then keeps its
- * place while others come and go.
- */
-export function chooseInput(
-  inputs: readonly MidiPort[],
-  wanted: string,
-  current: MidiPort | null,
-  played = '',
-): MidiPort | null {
+interface Known {
+  /** The identifier of the operator's choice, or nothing. */
+  readonly wanted: string
+  readonly current: MidiPort | null
+  /** The device that he uses: it gets its place back after it has been away. */
+  readonly own: MidiPort | null
+}
+
+/** What was chosen; without a choice the operator's own device, and while that is away one that keeps its place. */
+function chooseInput(inputs: readonly MidiPort[], { wanted, current, own }: Known): MidiPort | null {
   if (wanted) return inputs.find(({ id }) => id === wanted) ?? null
   const devices = inputs.filter((port) => !isThrough(port))
-  const known = devices.find(({ id }) => id === played) ?? devices.find(({ id }) => id === current?.id)
-  return known ?? devices[0] ?? inputs[0] ?? null
+  const back = (port: MidiPort | null) => devices.find(({ id }) => id === port?.id)
+  // In another socket, a device can have another identifier.
+  const moved = devices.find(({ name }) => name === own?.name)
+  return back(own) ?? moved ?? back(current) ?? devices[0] ?? inputs[0] ?? null
 }
 
 interface Options {
@@ -47,7 +49,8 @@ interface Options {
   scope: Scope
   /** The identifier of the operator's choice, or nothing. */
   wanted: Observable<string>
-  hear(message: MidiInputMessage): void
+  /** Answers whether that makes the device the operator's own. */
+  hear(message: MidiInputMessage): boolean
 }
 
 export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiInputs {
@@ -56,8 +59,7 @@ export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiIn
   let access: MIDIAccess | null = null
   let asking: Promise<MIDIAccess> | null = null
   let heard: MIDIInput | null = null
-  /** The device on which a hand was last. */
-  let played = ''
+  let own: MidiPort | null = null
 
   const portOf = ({ id, name }: MIDIInput): MidiPort => {
     const port = { id, name: name || 'MIDI 输入' }
@@ -71,10 +73,7 @@ export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiIn
     heard = next
     if (!next) return
     next.onmidimessage = ({ data, timeStamp }) => {
-      if (!data?.length) return
-      // Above are clocks and timecode, which no hand sends.
-      if (data[0]! < 0xf0) played = next.id
-      hear({ bytes: data, at: timeStamp })
+      if (data?.length && hear({ bytes: data, at: timeStamp })) own = chosen.get()
     }
   }
 
@@ -82,7 +81,8 @@ export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiIn
     if (!access || scope.ended) return
     const connected = [...access.inputs.values()].filter(({ state }) => state === 'connected')
     inputs.set(unlessSame(inputs.get(), connected.map(portOf)))
-    const port = chooseInput(inputs.get(), wanted.get(), chosen.get(), played)
+    const port = chooseInput(inputs.get(), { wanted: wanted.get(), current: chosen.get(), own })
+    if (port && !isThrough(port)) own ??= port
     listen(connected.find(({ id }) => id === port?.id) ?? null)
     chosen.set(port)
   }

@@ -9,8 +9,8 @@ interface TestInput {
 
 export interface TestMidi {
   readonly host: MidiHost
-  /** The same name is the same device. */
-  plug(name: string): void
+  /** The same name is the same device; in another socket the system takes it for a new one. */
+  plug(name: string, socket?: string): void
   unplug(name: string): void
   send(name: string, ...bytes: number[]): void
   /** Stamps what is sent, in milliseconds. */
@@ -23,10 +23,10 @@ export function createTestMidi(...plugged: string[]): TestMidi {
   const changes = new EventTarget()
   const changed = () => changes.dispatchEvent(new Event('statechange'))
 
-  function newInput(name: string): TestInput {
+  function newInput(name: string, place: string): TestInput {
     let handler: TestInput['onmidimessage'] = null
     return {
-      id: `id of ${name}`,
+      id: `id of ${place}`,
       name,
       state: 'connected',
       get onmidimessage() {
@@ -38,10 +38,11 @@ export function createTestMidi(...plugged: string[]): TestMidi {
       },
     }
   }
-  function plug(name: string): void {
-    const known = inputs.get(name)
+  function plug(name: string, socket?: string): void {
+    const place = socket ? `${name} in ${socket}` : name
+    const known = inputs.get(place)
     if (known) known.state = 'connected'
-    else inputs.set(name, newInput(name))
+    else inputs.set(place, newInput(name, place))
     changed()
   }
   for (const name of plugged) plug(name)

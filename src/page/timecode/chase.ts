@@ -195,6 +195,7 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
         control.hearFirst(({ bytes, at }) => {
           const frame = decoder.push(bytes)
           if (frame) receiver()?.hear(frame, at)
+          return frame !== null
         }),
       )
       return

@@ -70,12 +70,13 @@ export function ProMidiSettings() {
 function Status({ enabled }: { enabled: boolean }) {
   const { control } = usePlayer()
   const hasInput = useObservable(control.chosen, (chosen) => chosen !== null)
+  const isSaved = useObservable(control.settings, ({ value }) => value.midiInputId !== '')
   const message = useObservable(control.lastMessage)
-  const silent = enabled ? '未检测到 MIDI 输入设备' : 'MIDI 控制未开启'
+  const absent = isSaved ? '已保存设备（未连接）' : '未检测到 MIDI 输入设备'
   return (
     <p className="midi-status figure" role="status">
       <StatusDot on={enabled && hasInput} />
-      {enabled && hasInput ? t(message) : t(silent)}
+      {t(!enabled ? 'MIDI 控制未开启' : hasInput ? message : absent)}
     </p>
   )
 }

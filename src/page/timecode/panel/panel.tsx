@@ -45,6 +45,7 @@ function useSnapshot(sending: boolean) {
   const { control, timecode, outputs } = usePlayer()
   const { output, chase, devices } = timecode
   const records = useObservable(outputs.records)
+  const midiInput = useObservable(control.chosen)
   const known = {
     sending,
     config: useObservable(control.settings, ({ value }) => value),
@@ -52,7 +53,7 @@ function useSnapshot(sending: boolean) {
     outputStatus: useObservable(output.status),
     signal: useObservable(chase.signal),
     error: useObservable(control.error),
-    midiInputs: useObservable(control.inputs),
+    midiInputs: useMemo(() => (midiInput ? [midiInput] : []), [midiInput]),
     midiOutputs: useObservable(devices.midiOutputs),
     audioInputs: useMemo(() => ltcInputs(records), [records]),
     audioOutputs: useMemo(() => ltcOutputs(records), [records]),

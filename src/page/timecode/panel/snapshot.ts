@@ -4,6 +4,7 @@ import type { DeviceOption } from '../output/devices'
 
 /** Where each kind of timecode comes from or goes to. */
 export interface DeviceLists {
+  /** The one that is listened to, if any. */
   readonly midiInputs: readonly DeviceOption[]
   readonly midiOutputs: readonly DeviceOption[]
   readonly audioInputs: readonly DeviceOption[]
