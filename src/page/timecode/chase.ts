@@ -164,8 +164,10 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
         if (!track || !isAudioTrack(track) || !isFit(track)) {
           disarm()
           ops.notify(FOLLOWS_NO_MORE, 'error')
-        } else if (isOnMonitor(track)) disarm(false)
-        else if (!isRunning || env.now() >= notBefore) {
+        } else if (isOnMonitor(track)) {
+          disarm(false)
+          ops.notify(ON_MONITOR, 'error')
+        } else if (!isRunning || env.now() >= notBefore) {
           notBefore = 0
           ops.followClock(id, clock)
         }

@@ -4,10 +4,11 @@ import { canChangeSink, changeSink } from '../../audio/outputs/change-sink'
 import { openOutputContext } from '../../audio/outputs/open-context'
 import { loadWorklet } from '../../audio/worklets'
 import type { OutputRoad, RoadOptions } from './road'
-import { isDedicated, validateLtcOutputRoute } from './route-check'
+import { isDedicated, LTC_INTERFACE_LOST, validateLtcOutputRoute } from './route-check'
 
 /** On Linux the signal of a lost interface goes on in the system's output until somebody lists the devices. */
 const LOOK_MS = 200
+const ROUTE_CHANGED = '主音频路由已变更，LTC 输出已关闭。请重新确认独立路由。'
 
 /** A sound signal on an interface of its own, made on the audio thread. */
 export async function openLtcRoad(options: RoadOptions): Promise<OutputRoad> {
@@ -44,14 +45,14 @@ export async function openLtcRoad(options: RoadOptions): Promise<OutputRoad> {
   scope.add(() => context.removeEventListener('statechange', interrupted))
   const check = () => {
     const message = problem()
-    if (message) fail(message)
+    if (message) fail(message === LTC_INTERFACE_LOST ? message : ROUTE_CHANGED)
   }
   scope.add(outputs.records.subscribe(check))
   scope.add(outputs.lookEvery(LOOK_MS))
   scope.add(
     store.watch(
       (state) => state.outputDeviceId,
-      () => fail('主音频路由已变更，LTC 输出已关闭。请重新确认独立路由。'),
+      () => fail(ROUTE_CHANGED),
     ),
   )
   // What changed while the signal was being opened.

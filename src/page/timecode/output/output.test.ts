@@ -108,6 +108,15 @@ it.each<[string, RegExp, (opened: Awaited<ReturnType<typeof sendLtc>>) => unknow
   expect(player.store.get().errorNotice).toMatch(words)
 })
 
+it('is told to have ended, also when the hall has lost its output at the same time', async () => {
+  const { player } = await sendLtc()
+  player.audio.unplug('hall')
+  await player.advance(1)
+  expect(player.store.get().errorNotice).toMatch('原音频输出已断开')
+  await player.advance(8)
+  expect(player.store.get().errorNotice).toMatch('LTC 输出已关闭')
+})
+
 it('finds a lost interface that nobody reports within a fifth of a second', async () => {
   const { player, output } = await sendLtc()
   const { devices } = player.audio
