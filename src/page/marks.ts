@@ -20,6 +20,8 @@ export const CLASS = {
 
   /** Clock, pause, stop and next: floating panels open below it. */
   transport: 'transport',
+  /** The way into the function menu: the timecode panel stands above it. */
+  sidebarFoot: 'sidebar-foot',
 
   // Areas whose controls give the keys back to playback after a touch of the mouse; read by the focus hand-off.
   /** Also read by the key dispatcher: Enter stays with the inspector. */

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PlayerApp } from '../harness/player-app'
 import { RATE } from '../harness/sound'
+import { resizeWindow } from '../harness/window-size'
 import { closeTab, openDesk, openTab, sendLtc } from './desk'
 import { lag, type Reading, readLtc } from './signal'
 
@@ -72,6 +73,28 @@ test('each card has its own start, a loop turns back, and a card that takes no p
   await app.page.waitForTimeout(300)
   const without = await record(1, async () => {})
   expect([without.song.length > 15, without.line.length]).toEqual([true, 0])
+})
+
+test('the panel leaves the transport and the function menu free, however low the window is', async () => {
+  const { page } = app
+  const room = () =>
+    page.evaluate(() => {
+      const edges = (part: string) => document.querySelector(part)!.getBoundingClientRect()
+      const panel = edges('.timecode-panel')
+      return Math.min(panel.top - edges('.transport').bottom, edges('.sidebar-foot').top - panel.bottom)
+    })
+  const leavesRoom = () => expect.poll(room).toBeGreaterThan(0)
+  const scale = async (name: string) => {
+    await app.click('Interface scale')
+    await page.getByRole('option', { name }).click()
+  }
+  await leavesRoom()
+  await scale('200%')
+  await resizeWindow(page, 1040, 700)
+  await leavesRoom()
+  await scale('100%')
+  await leavesRoom()
+  expect(await page.locator('.timecode-panel').innerText()).toContain('Side of stage')
 })
 
 test('a line that is pulled out is silenced before the hall knows what it hears', async () => {

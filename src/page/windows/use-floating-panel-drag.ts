@@ -30,6 +30,8 @@ export interface PanelBounds {
   settled: Limit
   /** What stays in sight above it: the panel grows no higher than the room below. */
   roof?: () => Element | null
+  /** It settles anew when this gets another size, as it does with the window. */
+  neighbour?: () => Element | null
 }
 
 interface DragOptions {
@@ -47,6 +49,7 @@ export const windowScale = () => Number(document.documentElement.style.getProper
 
 const transport = () => document.querySelector(byClass(CLASS.transport))
 const footOf = (roof: Element | null) => roof?.getBoundingClientRect().bottom ?? 0
+export const transportFoot = () => footOf(transport())
 
 /** Only a hand moves a panel over the clock, or over pause, stop and next. */
 const BELOW_TRANSPORT: PanelBounds = {
@@ -58,7 +61,7 @@ const BELOW_TRANSPORT: PanelBounds = {
   dragged: clampToWindow,
   settled(panel, page) {
     const { x, y } = clampToWindow(panel, page)
-    return { x, y: Math.max(y, footOf(transport()) + WINDOW_MARGIN) }
+    return { x, y: Math.max(y, transportFoot() + WINDOW_MARGIN) }
   },
   roof: transport,
 }
@@ -67,14 +70,14 @@ type Kept<T> = RefObject<T | null>
 
 const page = (): Extent => ({ width: innerWidth, height: innerHeight })
 
-function place(panel: HTMLElement, position: Kept<Position>, box: Box, limit: Limit) {
+function place(panel: HTMLElement, box: Box, limit: Limit): Position {
   const inside = limit(box, page())
   const free = avoidMacWindowButtons(inside.x, inside.y, box.width, box.height)
-  position.current = free
   panel.style.left = `${free.x}px`
   panel.style.top = `${free.y}px`
   // For styles that let it end above the window's lower edge.
   panel.style.setProperty('--top', `${free.y}px`)
+  return free
 }
 
 interface Tended {
@@ -92,8 +95,9 @@ function tend(panel: HTMLElement, { position, grab, bounds, raise }: Tended): St
     if (roof) panel.style.maxHeight = `${innerHeight - footOf(roof) - 2 * WINDOW_MARGIN}px`
     const { width, height } = panel.getBoundingClientRect()
     if (!width || !height || innerWidth < SMALLEST_PAGE || innerHeight < SMALLEST_PAGE) return
-    const at = position.current ?? bounds.first({ width, height }, page())
-    place(panel, position, { ...at, width, height }, limit)
+    const moved = position.current
+    const at = moved ?? bounds.first({ width, height }, page())
+    place(panel, { ...at, width, height }, moved ? limit : bounds.settled)
     if (grab.current) Object.assign(grab.current, { width, height })
   }
   const roomChanged = () => settle(bounds.settled)
@@ -103,7 +107,7 @@ function tend(panel: HTMLElement, { position, grab, bounds, raise }: Tended): St
   const sizes = new ResizeObserver(() => settle(bounds.dragged))
   sizes.observe(panel)
   const room = new ResizeObserver(roomChanged)
-  if (roof) room.observe(roof)
+  for (const element of [roof, bounds.neighbour?.()]) if (element) room.observe(element)
   window.addEventListener('resize', roomChanged)
   const unprotect = protectFloatingCaption(panel)
   if (!raise) bringToFront(panel)
@@ -122,8 +126,8 @@ function tend(panel: HTMLElement, { position, grab, bounds, raise }: Tended): St
 
 /**
  * Lets a floating panel be moved by its title bar, to which the answered handlers belong. The move writes
- * to the element and draws nothing again. `position` is the caller's: kept longer than the panel, it
- * reopens where it was left.
+ * to the element and draws nothing again. `position` is where a hand has put it, and the caller's: kept longer than the
+ * panel, it reopens there.
  */
 export function useFloatingPanelDrag(
   panel: Kept<HTMLElement>,
@@ -159,7 +163,7 @@ export function useFloatingPanelDrag(
       const held = grab.current
       if (!panel.current || held?.pointerId !== event.pointerId) return
       const box = { ...held, x: event.clientX - held.dx, y: event.clientY - held.dy }
-      place(panel.current, position, box, bounds.dragged)
+      position.current = place(panel.current, box, bounds.dragged)
     },
     onPointerUp(event: PointerEvent) {
       if (event.pointerId !== grab.current?.pointerId) return

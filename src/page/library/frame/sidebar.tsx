@@ -2,6 +2,7 @@ import { type CSSProperties, type DragEvent, memo, useMemo } from 'react'
 import type { Placement } from '#shared/show/cells/list-order'
 import type { Category, Project, ShowView, Track } from '#shared/show/records'
 import { Icon } from '../../controls/icon'
+import { CLASS } from '../../marks'
 import { useUiPreferences } from '../../preferences/store'
 import { defaultName, t } from '../../text/i18n'
 import { Failed, Heading, Place } from './place'
@@ -123,7 +124,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
           })}
         </div>
       </div>
-      <div className="panel-foot">
+      <div className={`panel-foot ${CLASS.sidebarFoot}`}>
         <button type="button" className="place" onClick={props.onOpenSettings}>
           <Icon name="settings" />
           <span className="cut">{t('功能菜单')}</span>

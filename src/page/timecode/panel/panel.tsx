@@ -2,37 +2,19 @@ import { useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { WINDOW_KINDS, WINDOW_TITLE_END } from '#shared/windows/kinds'
 import { Button } from '../../controls/button'
-import { type Box, clampToWindow, type Extent, WINDOW_MARGIN } from '../../controls/surfaces/clamp-to-window'
 import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import {
-  type PanelBounds,
-  type Position,
-  useFloatingPanelDrag,
-  windowScale,
-} from '../../windows/use-floating-panel-drag'
+import { type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
 import { useProWindow } from '../../windows/use-pro-window'
 import { ltcInputs, ltcOutputs } from '../output/devices'
 import { ProTimecodePanelView } from './panel-view'
+import { BOUNDS, useLow } from './placement'
 import { timecodePanelSnapshot } from './snapshot'
 import './panel.css'
 
 const WINDOW = { width: 360, height: 190 }
-/** Over the empty foot of the sidebar, above the function menu and the footer. */
-const FIRST_PLACE = { left: 8, bottom: 100 }
-
-const footHeight = () => FIRST_PLACE.bottom * windowScale()
-/** A longer status makes it grow upwards, not over what lies below. */
-const aboveFoot = (box: Box, page: Extent) =>
-  clampToWindow(box, { ...page, height: page.height - footHeight() + WINDOW_MARGIN })
-const BOUNDS: PanelBounds = {
-  first: ({ height }, page) => ({ x: FIRST_PLACE.left, y: page.height - height - footHeight() }),
-  dragged: aboveFoot,
-  settled: aboveFoot,
-}
-
 /** Appears while timecode runs. Closing or moving it changes nothing but what is seen. */
 export function ProTimecodePanel() {
   const { output, chase } = usePlayer().timecode
@@ -66,7 +48,9 @@ function Panel({ sending }: { sending: boolean }) {
   useUiPreferences()
   const { ops, timecode } = usePlayer()
   const snapshot = useSnapshot(sending)
-  const [collapsed, setCollapsed] = useState(false)
+  const low = useLow()
+  const [wish, setWish] = useState<'folded' | 'open' | null>(null)
+  const collapsed = wish ? wish === 'folded' : low
   const { view, open, close } = useProWindow()
   const position = useRef<Position>(null)
 
@@ -76,12 +60,12 @@ function Panel({ sending }: { sending: boolean }) {
   }
   const dock = () => {
     close()
-    setCollapsed(false)
+    setWish(null)
   }
   const shared = {
     snapshot,
     timecode: sending ? timecode.output.label : timecode.chase.label,
-    onCollapse: () => setCollapsed(!collapsed),
+    onCollapse: () => setWish(collapsed ? 'open' : 'folded'),
     onDetach: detach,
     onDock: dock,
     onOpenSettings: () => ops.openProSettings('timecode'),
