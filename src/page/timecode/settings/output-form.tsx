@@ -3,10 +3,11 @@ import type { ProControlConfig } from '#shared/control/config'
 import { CheckBox } from '../../controls/choice'
 import { DeviceChoice } from '../../controls/device-choice'
 import { ListChoice } from '../../controls/list-choice'
-import { usePlayer } from '../../player/use-player'
+import { usePlayer, usePlayerState } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { ltcOutputs } from '../output/devices'
+import { programmeDevice } from '../output/route-check'
 import { Amount, Failure, Head, RateChoice, Reading, StartTimecode } from './form-parts'
 
 const FORMATS = [
@@ -38,6 +39,7 @@ export function ProTimecodeOutputSettings() {
       />
       <Reading timecode={output.label} rate={config.fps} status={useObservable(output.status)} />
       <Failure />
+      {config.sendSource === 'ltc' && <FirstOfAll />}
       <div className="timecode-fields">
         <ListChoice
           title="输出格式"
@@ -81,6 +83,20 @@ export function ProTimecodeOutputSettings() {
         )}
       </p>
     </section>
+  )
+}
+
+/** What no field of this form can do. */
+function FirstOfAll() {
+  const records = useObservable(usePlayer().outputs.records)
+  const programme = usePlayerState((state) => state.outputDeviceId)
+  const isKnown = records.length === 0 || programmeDevice(records, programme) !== null
+  return (
+    !isKnown && (
+      <p className="told error" role="status">
+        {t('请先在窗口底部的“音频输出”中选择主输出设备：LTC 只能走另一台设备，而“系统默认输出”无法确认。')}
+      </p>
+    )
   )
 }
 
