@@ -45,6 +45,8 @@ test('nodes and knobs follow the hand, the keys and what is typed, and the show 
   await openPanel('均衡器')
   const window = panel(page, '均衡器')
   await window.getByRole('button', { name: '启用均衡器' }).click()
+  // The panel is large, and leaves what stops the music free.
+  await page.locator('.transport').getByRole('button', { name: '停止' }).click({ trial: true })
 
   const node = window.getByRole('button', { name: '低中频图形控制' })
   const middle = async () => (await node.locator('.dot').boundingBox())!

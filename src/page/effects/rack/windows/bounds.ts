@@ -1,19 +1,19 @@
 import type { Box, Extent } from '../../../controls/surfaces/clamp-to-window'
-import type { PanelBounds } from '../../../windows/use-floating-panel-drag'
+import { type PanelBounds, transportFoot } from '../../../windows/use-floating-panel-drag'
 
 /** What stays in view of a window that is pushed aside, and of its title bar. */
 const IN_VIEW = { width: 120, titleBar: 36 }
 const MARGIN = 12
-const FIRST = { left: 20, top: 72, cascade: 24 }
+const FIRST = { left: 20, cascade: 24 }
 
 const between = (least: number, value: number, most: number) => Math.max(least, Math.min(value, most))
 
-/** Effect windows may hang over the edges, and open one beside the other. */
+/** Effect windows may hang over the edges, and open one beside the other, below the transport. */
 export function effectWindowBounds(order: number): PanelBounds {
   return {
     first: ({ width, height }: Extent, page: Extent) => ({
       x: Math.max(FIRST.left, (page.width - width) / 2 + order * FIRST.cascade),
-      y: Math.max(FIRST.top, (page.height - height) / 2 + order * FIRST.cascade),
+      y: Math.max(transportFoot() + MARGIN, (page.height - height) / 2) + order * FIRST.cascade,
     }),
     dragged: ({ x, y, width }: Box, page: Extent) => ({
       x: between(IN_VIEW.width - width, x, page.width - IN_VIEW.width),
