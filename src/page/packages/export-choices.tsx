@@ -3,7 +3,7 @@ import type { ShowSummary } from '#shared/packages/records'
 import { Button } from '../controls/button'
 import { CheckBox, Radio } from '../controls/choice'
 import { TextField } from '../controls/field'
-import { t } from '../text/i18n'
+import { defaultName, t } from '../text/i18n'
 import { countTracks, MAX_FOLDER_NAME } from './choices'
 import './package-list.css'
 import './export-choices.css'
@@ -71,8 +71,8 @@ export function ShowChoice({ disabled, projects, chosen, onChoose }: ShowChoiceP
       <fieldset className="package-list shows" disabled={disabled} aria-label={t('选择要导出的演出')}>
         {projects.map(({ index, name, trackCount }) => (
           <CheckBox key={index} checked={chosen.has(index)} onChange={(on) => toggle(index, on)}>
-            <span className="cut" title={name}>
-              {name}
+            <span className="cut" title={defaultName(name)}>
+              {defaultName(name)}
             </span>
             <small>{t('{0} 首', [trackCount])}</small>
           </CheckBox>

@@ -4,7 +4,7 @@ import { Badge } from '../controls/badge'
 import { Button } from '../controls/button'
 import { Radio } from '../controls/choice'
 import { Select } from '../controls/field'
-import { t } from '../text/i18n'
+import { defaultName, t } from '../text/i18n'
 import { countTracks } from './choices'
 import type { ShowPackagePreview } from './state'
 import './package-list.css'
@@ -65,7 +65,7 @@ export function PackageContent({ disabled, preview, shows, onPickFile, onChoose 
               >
                 {projects.map(({ index, name }) => (
                   <option key={index} value={index}>
-                    {name}
+                    {defaultName(name)}
                   </option>
                 ))}
               </Select>
@@ -80,8 +80,8 @@ export function PackageContent({ disabled, preview, shows, onPickFile, onChoose 
           <ul className="package-list shows">
             {shows.map(({ index, name, trackCount }) => (
               <li key={index}>
-                <span className="cut" title={name}>
-                  {name}
+                <span className="cut" title={defaultName(name)}>
+                  {defaultName(name)}
                 </span>
                 <small>{t('{0} 首', [trackCount])}</small>
               </li>
