@@ -7,7 +7,7 @@ const LABELS = ['full', 'short', 'none', 'none least'] as const
 function shorten(row: HTMLElement): void {
   for (const labels of LABELS) {
     row.dataset.labels = labels
-    if (!wraps(row)) return
+    if (!wraps(row) && !(labels === 'full' && cutsName(row))) return
   }
 }
 
@@ -15,6 +15,12 @@ function shorten(row: HTMLElement): void {
 function wraps(row: HTMLElement): boolean {
   const { top, height } = row.lastElementChild!.getBoundingClientRect()
   return height > 0 && top - row.getBoundingClientRect().top >= height
+}
+
+/** What is on view is worth more than long words on the buttons beside it. */
+function cutsName(row: HTMLElement): boolean {
+  const name = row.querySelector('.library-place strong')
+  return name !== null && name.scrollWidth > name.clientWidth
 }
 
 /**
