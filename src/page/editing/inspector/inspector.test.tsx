@@ -55,6 +55,14 @@ it('is not drawn while cards play, whatever is found out about others', async ()
   expect([renders - before, player.heard()]).toEqual([0, { a: 1 }])
 })
 
+it('says of a broken file that there is no waveform, and not that one comes', async () => {
+  const player = await open({ name: 'a' })
+  player.select('a')
+  player.ops.patchTrack('a', { status: 'error', waveform: undefined, waveformDetail: undefined })
+  await frame(player)
+  expect(document.querySelector('.range-values')?.textContent).toContain('暂无波形预览')
+})
+
 it('shows where the selected cards differ, and changes all of them', async () => {
   const player = await open(
     { name: 'a', fadeIn: 1.5, loop: true },

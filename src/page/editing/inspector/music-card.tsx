@@ -109,7 +109,7 @@ function PlayNow({ card }: { card: AudioTrack | undefined }) {
 function waveformNote(card: AudioTrack | undefined): string {
   if (!card) return '选择音乐后设置'
   if (card.waveform?.length || card.waveformDetail) return '实际波形'
-  return card.waveform ? '暂无波形预览' : '正在分析波形…'
+  return card.waveform || card.status === 'error' ? '暂无波形预览' : '正在分析波形…'
 }
 
 const POINTS = [
