@@ -116,4 +116,9 @@ test('in the smallest window, at a large scale, no bar breaks and nothing lies o
     })
   await expect.poll(() => inOneLine('.wave-ruler')).toBe(true)
   await expect.poll(() => inOneLine('.library-topbar')).toBe(true)
+
+  await page.evaluate(() => document.documentElement.style.setProperty('--scale', '2'))
+  await page.locator('.track-card').first().click({ button: 'right' })
+  const beside = page.locator('.card-menu').evaluate((menu) => menu.scrollWidth - menu.clientWidth)
+  expect(await beside, 'what stands beside the menu').toBe(0)
 })

@@ -1,8 +1,10 @@
 import { type MouseEvent, type RefObject, useCallback, useRef, useState } from 'react'
 import { ATTRIBUTE } from '../../marks'
+import { windowScale } from '../../windows/use-floating-panel-drag'
 import type { LibraryProps } from '../props'
 import type { OpenMenu } from './card-menu'
 
+/** As its style has it, at an interface scale of 100 %. */
 const MENU_WIDTH = 240
 /** Below the button that opens the add menu. */
 const GAP = 6
@@ -54,7 +56,8 @@ export function useCardMenu({ props, isList, viewport, slotAt }: CardMenuInputs)
       const button = addButton.current?.getBoundingClientRect()
       const isOpen = open !== null && open.trackId === null
       if (isOpen || !button) return close()
-      setOpen({ x: button.right - MENU_WIDTH, y: button.bottom + GAP, trackId: null, ids: [] })
+      const x = button.right - MENU_WIDTH * windowScale()
+      setOpen({ x, y: button.bottom + GAP, trackId: null, ids: [] })
     },
     onContextMenu(event: MouseEvent) {
       const element = event.target as Element
