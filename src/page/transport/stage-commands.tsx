@@ -1,3 +1,4 @@
+import { type MouseEvent, useRef } from 'react'
 import { displayShortcut } from '#shared/keyboard/shortcuts'
 import './stage-commands.css'
 import { Button } from '../controls/button'
@@ -7,6 +8,19 @@ import { useDerived, useGuards, usePlayer, usePlayerState, useSoundRules } from 
 import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
 import { transportButtonPlaying } from './transport-button'
+
+/** Whoever sees that it was the wrong command, and presses again, takes longer. */
+const DOUBLE_CLICK_MS = 300
+
+/** A double click means one: its second half would pause what has just begun, or skip a card. */
+function useSingleClicks() {
+  const last = useRef(Number.NEGATIVE_INFINITY)
+  return (event: MouseEvent) => {
+    const isSecondHalf = event.detail > 1 && event.timeStamp - last.current < DOUBLE_CLICK_MS
+    if (isSecondHalf) event.stopPropagation()
+    else last.current = event.timeStamp
+  }
+}
 
 /** The commands of the show, in the order in which the hand finds them. */
 export function StageCommands({ platform }: { platform: string }) {
@@ -20,8 +34,9 @@ export function StageCommands({ platform }: { platform: string }) {
   const { previous, next } = usePlayerState((state) => state.shortcuts)
   const key = (chord: string) => displayShortcut(chord, platform, t)
   const play = t(offersPause ? '暂停' : '播放')
+  const clicks = useSingleClicks()
   return (
-    <div className={CLASS.stageCommands}>
+    <div className={CLASS.stageCommands} onClickCapture={clicks}>
       <DuckButton platform={platform} />
       <Button
         icon="previous"
