@@ -9,12 +9,14 @@ import type { CommandOps } from '../core/ops'
 import { commitPosition, seekSounding } from '../decks/moved-positions'
 import { STILL_CHECKING } from '../starting/start-check'
 import { firstOfSequence } from './selection'
+import { createTwoHands } from './two-hands'
 
 const NOTHING_SELECTED = '请先单击选择一首音乐'
 
 /** The everyday commands of the transport: play, pause, go on, seek. */
 export function createCommands(core: PlayerCore): CommandOps {
   const { env, store, memory, library, guards, moments, engine, seeks, derived, ops } = core
+  const phones = createTwoHands(core)
 
   /** Withdraws what waits to start, and decks that were opened for it; true when there was something. */
   function cancelStarts(): boolean {
@@ -53,6 +55,7 @@ export function createCommands(core: PlayerCore): CommandOps {
       const { ids } = store.get().selection
       const { playingId } = store.get()
       const meant = ids.length > 0 ? ids : playingId ? [playingId] : []
+      if (phones.hasStarted(meant)) return
       const active = meant.filter((id) => {
         const deck = engine.decks.get(id)
         return deck && isBusy(deck)
@@ -88,6 +91,7 @@ export function createCommands(core: PlayerCore): CommandOps {
     },
 
     toggleCurrentPlayback() {
+      if (phones.hasToggled()) return
       const track = cardToToggle()
       const { selected } = derived.readSelection()
       const meant = track ?? selected

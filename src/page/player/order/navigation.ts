@@ -6,6 +6,7 @@ import {
 import { isAudioTrack, type Track } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { sounds } from '../../audio/decks/questions'
+import { stepTogether } from '../commands/two-hands'
 import { type PlayerCore, primaryOf } from '../core/core'
 import type { Person } from '../core/moments'
 import type { NavigationDecision, NavigationOps } from '../core/ops'
@@ -109,7 +110,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
 
     navigationDecision: (direction, route) => decide(direction, route),
 
-    async navigateTrack(direction, by = 'operator') {
+    navigateTrack: stepTogether(core, async (direction, by) => {
       if (guards.commands()) return {}
       const decision = decide(direction, by === 'phone' ? 'main' : undefined, by)
       const { track, scope, route } = decision
@@ -161,6 +162,6 @@ export function createNavigation(core: PlayerCore): NavigationOps {
           ops.transportChanged()
         }
       }
-    },
+    }),
   }
 }

@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest'
+import { go } from '../../testing/player'
+
+/** Who has played "a" to everybody's ears, or nothing, when a phone and the operator act. */
+async function stage(plays: boolean) {
+  const cards = ['a', 'b', 'c', 'd'].map((name) => ({ name }))
+  const player = await go({ cards, preferences: { postFadeOut: true } })
+  if (plays) await player.open('a')
+  else player.select('a')
+  await player.advance(1)
+  const { ops } = player
+  const phone = {
+    next: () => ops.navigateTrack(1, 'phone'),
+    pause: () => ops.pauseAll('phone'),
+    stop: () => ops.requestStopAll('phone'),
+    play: () => ops.playCue(player.card('a'), { by: 'phone', restart: false }),
+  }
+  return { player, phone }
+}
+
+it.each([
+  ['go to the next card', true, 'next', 'PageDown', ['b']],
+  ['pause', true, 'pause', 'Space', []],
+  ['end the music', true, 'stop', 'Space', []],
+  ['begin', false, 'play', 'Space', ['a']],
+  ['play the selected card', false, 'play', 'Enter', ['a']],
+] as const)(
+  'a phone and the operator who both %s at once have it done once',
+  async (_, plays, command, key, heard) => {
+    const { player, phone } = await stage(plays)
+    void phone[command]()
+    await player.advance(0.1)
+    await player.press(key)
+    await player.advance(1)
+    expect(Object.keys(player.heard())).toEqual(heard)
+  },
+)
+
+it('a phone that goes on right after the operator means the same card, and his own second press another one', async () => {
+  const { player, phone } = await stage(true)
+  await player.press('PageDown')
+  await player.advance(0.1)
+  const answer = phone.next()
+  await player.advance(1)
+  expect([await answer, player.heard()]).toEqual([null, { b: 1 }])
+  void phone.next()
+  await player.press('PageDown')
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ d: 1 })
+})
+
+it('a key that answers what a phone did does its own', async () => {
+  const { player, phone } = await stage(true)
+  phone.pause()
+  await player.advance(0.6)
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ a: 1 })
+  phone.pause()
+  await player.press('Space')
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ a: 1 })
+})

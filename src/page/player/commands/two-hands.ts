@@ -1,0 +1,67 @@
+import type { NavigationDirection } from '#shared/show/order/navigation'
+import type { PlayerCore } from '../core/core'
+import type { Refusal } from '../core/guards'
+import type { Person } from '../core/moments'
+
+/** So soon after one person's command, no other one has seen what came of it: he still means what was there before. */
+const UNSEEN_MS = 500
+
+/** Lets the operator's key and a phone that mean the same at the same moment do it once. */
+export function createTwoHands({ env, moments, ops }: PlayerCore) {
+  /** What sounded before a phone's command that nobody at the computer has seen yet. */
+  let before: { readonly at: number; readonly ids: readonly string[] } | null = null
+
+  const playing = () =>
+    ops.readDecks().flatMap(({ id, phase, stop }) => (phase === 'silent' || stop ? [] : [id]))
+  const unseen = () => (before && env.now() - before.at < UNSEEN_MS ? before.ids : null)
+  /** The next key is an answer to what is seen by then. */
+  const once = (isDone: boolean) => {
+    if (isDone) before = null
+    return isDone
+  }
+
+  moments.on('command', ({ by }) => {
+    if (by === 'operator') before = null
+    // One command of a phone can lead to others.
+    if (by === 'phone' && !unseen()) before = { at: env.now(), ids: playing() }
+  })
+
+  return {
+    /** The key was to pause or go on, and a phone has just done it. */
+    hasToggled(): boolean {
+      const earlier = unseen()
+      return once(earlier !== null && earlier.length > 0 !== playing().length > 0)
+    },
+
+    /** The key was to play these cards, and a phone has just started them. */
+    hasStarted(ids: readonly string[]): boolean {
+      const earlier = unseen()
+      if (!earlier || ids.length === 0) return false
+      const now = playing()
+      return once(ids.every((id) => now.includes(id) && !earlier.includes(id)))
+    },
+  }
+}
+
+type Step = (direction: NavigationDirection, by: Person) => Promise<Refusal | null>
+
+/** Two people who go to the next card at the same moment mean the same card. One phone never steps twice so soon. */
+export function stepTogether({ env, moments }: PlayerCore, step: Step) {
+  let newest: { direction: NavigationDirection; by: Person; at: number; outcome: ReturnType<Step> } | null =
+    null
+  moments.on('command', () => {
+    newest = null
+  })
+
+  return (direction: NavigationDirection, by: Person = 'operator'): ReturnType<Step> => {
+    const isUnseen = newest?.direction === direction && env.now() - newest.at < UNSEEN_MS
+    if (newest && isUnseen && (by === 'phone' || newest.by !== by)) {
+      newest.by = by
+      return newest.outcome
+    }
+    const outcome = step(direction, by)
+    // What it commands itself has been told by now: whatever else comes makes the next step another one.
+    newest = { direction, by, at: env.now(), outcome }
+    return outcome
+  }
+}
