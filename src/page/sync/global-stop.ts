@@ -7,6 +7,8 @@ const AGAIN_MS = 200
 /** Seconds. */
 const LONGEST_FADE = 30
 
+const STOPPED_BY_PHONE = '手机停止了全部播放，本机已退出跟随'
+
 /**
  * Hears when the operator stops everything. A follower leaves its host first; a host tells it to all others, again until it
  * was taken: a follower that comes later must not play what was stopped. Answers the newest stop.
@@ -15,7 +17,7 @@ export function followStops(
   { env, following, moments, scope }: Player,
   bridge: SyncBridge | undefined,
   role: () => SyncStatus['role'],
-  leave: () => void,
+  leave: (message?: string) => void,
 ): () => GlobalStop {
   let newest: GlobalStop = { revision: 0, fadeSeconds: 0 }
 
@@ -30,7 +32,7 @@ export function followStops(
   scope.add(
     moments.on('command', (command) => {
       if (command.kind !== 'stop all' || command.by === 'sync') return
-      if (following.on.get()) leave()
+      if (following.on.get()) leave(command.by === 'phone' ? STOPPED_BY_PHONE : undefined)
       const fadeSeconds = clamp(command.fade ?? 0, 0, LONGEST_FADE)
       newest = { revision: newest.revision + 1, fadeSeconds }
       if (role() === 'host') publish(newest)

@@ -82,7 +82,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     player,
     bridge,
     () => status().role,
-    () => void stop(),
+    (message) => void stop(message),
   )
 
   function isFollowing(next: SyncStatus): boolean {

@@ -217,14 +217,18 @@ test.each([
   expect(player.following.on.get()).toBe(!isTaken)
 })
 
-test('its own stop button silences this computer at once, and leaves the host', async () => {
+test.each([
+  ['its own stop button', 'operator', null],
+  ['a phone that stops all, of which the operator hears,', 'phone', '手机停止了全部播放，本机已退出跟随'],
+] as const)('%s silences this computer at once, and leaves the host', async (_, by, notice) => {
   const { player, host, deck, desktop } = await follow([here('a')])
   await host.plays({ 'host-a': { position: 5 } })
   await player.advance(1)
-  await player.press('Escape')
+  player.ops.requestEscapeStopAll(by)
   expect(deck('a')!.phase).toBe('silent')
   expect(desktop.asked.map(([channel]) => channel)).toContain('pro-sync:stop')
   expect(player.sync.state.get().status.role).toBe('off')
+  expect(player.store.get().infoNotice).toBe(notice)
 })
 
 test('a stop of the host leaves a computer alone that was only offered the show, and silences it once it follows', async () => {
