@@ -39,8 +39,9 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
     const refusal = guards.start(card, 'request', 'phone')
     if (refusal) throw new Error(refusal.message ?? NOT_STARTED)
     if (trackId !== undefined) ops.selectTrack(card)
-    // A start would begin with a silence, even for a card that sounds already.
-    if (isHeard(card.id)) return
+    // A start would begin with a silence, even for a card that sounds already. One that is about to be replaced needs it.
+    const isReplaced = ops.readDecks().some(({ bus, phase }) => bus === 'main' && phase === 'starting')
+    if (isHeard(card.id) && !isReplaced) return
     await ops.playCue(card, { by: 'phone', restart: false })
     if (!isHeard(card.id)) throw new Error(NOT_STARTED)
   }

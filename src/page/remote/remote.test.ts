@@ -123,6 +123,16 @@ test('a phone steers the show as the operator does', async () => {
   expect(player.store.get().playingId).toBeNull()
 })
 
+test('a card that a phone plays goes on, though another start was about to take its place', async () => {
+  const { player, send } = await open()
+  await send({ type: 'play', trackId: 'a' })
+  await player.advance(1)
+  void player.ops.navigateTrack(1)
+  expect(await send({ type: 'play', trackId: 'a' })).toBeUndefined()
+  await player.advance(1)
+  expect(player.store.get().playingIds).toContain('a')
+})
+
 test('phones hear of a stopped card until its fade has ended', async () => {
   const { player, send, shown } = await open()
   player.env.preferences.set({ escapeFadeOut: true, escapeFadeOutSeconds: 5 })
