@@ -95,6 +95,7 @@ test('other music is left alone or stopped at once, as the plan says; a cue that
   await player.open('cue')
   expect(await due()).toEqual(skipped('已有音乐播放，按计划跳过'))
   expect(player.heard()).toEqual({ cue: 1 })
+  expect(player.store.get().infoNotice).toBeNull()
   expect(await due({ conflict: 'replace' })).toMatchObject({ status: 'played' })
   expect(player.heard()).toEqual({ song: 1 })
 
@@ -181,13 +182,14 @@ test('a locked show plays its plans, and five cards for the ears leave no place 
   expect(Object.keys(player.heard('phones'))).toHaveLength(5)
 })
 
-test('what is late, refused or gone is not played, and the history hears why', async () => {
+test('what is late, refused or gone is not played, and both the operator and the history hear why', async () => {
   const { player, due, desktop } = await withPlans({
     cards: [{ name: 'song' }, { name: 'ears', monitorOutput: true }],
     ...HOLD,
   })
   expect(await due({}, 3000)).toEqual(skipped('指令已过期，未补播'))
   expect(await due({ trackId: 'gone' })).toEqual(skipped('目标演出、分类或曲目不可用'))
+  expect(player.store.get().infoNotice).toBe('计划“Plan”未播放：目标演出、分类或曲目不可用')
   expect(await due({ trackId: 'ears' })).toEqual(
     skipped('目标曲目已分配监听通道或监听设置尚未就绪，本计划未启动'),
   )

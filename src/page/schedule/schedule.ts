@@ -29,7 +29,7 @@ const NOTHING_YET: ScheduleStatus = {
 }
 
 export function createSchedule(player: Player, { trackAudio }: { trackAudio: TrackAudio }): Schedule {
-  const { store, env, guards, ops, scope } = player
+  const { store, guards, ops, scope } = player
   const service = player.desktop?.ombrixProSchedule
   const settings = createSettings(player, {
     key: 'schedule',
@@ -56,7 +56,6 @@ export function createSchedule(player: Player, { trackAudio }: { trackAudio: Tra
   const isReady = () => store.get().restore === 'done' && settings.state.get().known
 
   async function answer(trigger: ScheduleTrigger): Promise<ScheduleAck> {
-    if (env.wallClock() > trigger.expiresAt) return { status: 'skipped', message: '指令已过期，未补播' }
     try {
       return await runScheduledEvent(trigger)
     } catch (failure) {

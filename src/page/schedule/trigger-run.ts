@@ -9,6 +9,7 @@ import { canBePlanned, endsSchedule, isForMain } from '../player/order/scheduled
 import type { Player } from '../player/player'
 import { t } from '../text/i18n'
 
+const EXPIRED = '指令已过期，未补播'
 const UNAVAILABLE = '目标演出、分类或曲目不可用'
 const ON_MONITOR = '目标曲目已分配监听通道或监听设置尚未就绪，本计划未启动'
 const BUSY = '音频处理或导入导出进行中'
@@ -28,6 +29,9 @@ class Declined extends Error {
     this.status = status
   }
 }
+
+/** Other music has its place, as the plans or somebody's hand wanted it: the hall misses nothing. */
+class GaveWay extends Declined {}
 
 /** One plan that is due. */
 interface Attempt {
@@ -76,10 +80,10 @@ export function createTriggerRun(
     const run = store.get().scheduledRun
     const sounds = ops.readDecks().some(({ id, phase }) => id === run?.currentId && phase !== 'silent')
     if (!run || !sounds) {
-      if (conflict === 'skip' && ops.isMainOutputInUse(ownId)) throw new Declined(MUSIC_PLAYS)
+      if (conflict === 'skip' && ops.isMainOutputInUse(ownId)) throw new GaveWay(MUSIC_PLAYS)
     } else if (priority <= run.priority) {
       const { title, priority: running } = run
-      throw new Declined(`计划“${title}”正在播放（优先级 ${running}），本计划优先级 ${priority}，已跳过`)
+      throw new GaveWay(`计划“${title}”正在播放（优先级 ${running}），本计划优先级 ${priority}，已跳过`)
     }
   }
 
@@ -93,7 +97,8 @@ export function createTriggerRun(
       if (ops.isRestoredResourcePending(id)) {
         await Promise.race([ops.prepareRestoredTracks([id]), attempt.expired])
       }
-      if (!place.isCurrent(id) || !attempt.wanted()) throw new Declined(OVERTAKEN)
+      if (attempt.isLate()) throw new Declined(OVERTAKEN)
+      if (!place.isCurrent(id) || !attempt.wanted()) throw new GaveWay(OVERTAKEN)
       const track = library.track(id)
       if (!track || !isAudioTrack(track) || scheduleTrackSeconds(track) === null) return null
       const refusal = guards.start(track, 'waiting', 'schedule')
@@ -116,7 +121,7 @@ export function createTriggerRun(
       if (store.get().scheduledRun === run) ops.stopMainForSchedule()
       throw new Declined(TOO_LATE)
     }
-    if (!attempt.wanted()) throw new Declined(REPLACED)
+    if (!attempt.wanted()) throw new GaveWay(REPLACED)
     if (outcome !== 'broken') throw new Declined(SILENT, 'failed')
     return false
   }
@@ -127,7 +132,7 @@ export function createTriggerRun(
     const cards = cardsToTry(rule)
     if (guards.busy() && trackAudio.state.get().preparingTrackId === null) throw new Declined(BUSY)
     giveWay(rule)
-    if (preparing && rule.priority <= preparing.rule.priority) throw new Declined(OTHER_PREPARES)
+    if (preparing && rule.priority <= preparing.rule.priority) throw new GaveWay(OTHER_PREPARES)
     preparing = attempt
     for (const id of cards) {
       const track = await readyCard(id, attempt)
@@ -149,10 +154,19 @@ export function createTriggerRun(
     })
     const attempt: Attempt = { rule, expired, isLate, wanted: () => preparing === attempt && !isLate() }
     try {
+      if (isLate()) throw new Declined(EXPIRED)
       return { status: 'played', message: await start(attempt) }
     } catch (reason) {
       if (!(reason instanceof Declined)) throw reason
-      return { status: reason.status, message: reason.message }
+      const { status, message } = reason
+      // Where music was expected, somebody waits for it and doesn't look into the history.
+      if (!(reason instanceof GaveWay)) {
+        ops.notify(
+          t('计划“{0}”未播放：{1}', [rule.title, t(message)]),
+          status === 'failed' ? 'error' : 'info',
+        )
+      }
+      return { status, message }
     } finally {
       forget()
       if (preparing === attempt) preparing = null
