@@ -38,7 +38,7 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
     }
     const refusal = guards.start(card, 'request', 'phone')
     if (refusal) throw new Error(refusal.message ?? NOT_STARTED)
-    if (trackId !== undefined) ops.selectTrack(card)
+    if (trackId !== undefined) ops.selectTrack(card, 'replace', 'phone')
     // A start would begin with a silence, even for a card that sounds already. One that is about to be replaced needs it.
     const isReplaced = ops.readDecks().some(({ bus, phase }) => bus === 'main' && phase === 'starting')
     if (isHeard(card.id) && !isReplaced) return
@@ -97,7 +97,7 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
         requireActiveShow(action)
         const card = target(action.trackId)
         if (!card) throw new Error('曲目已不存在')
-        return ops.selectTrack(card)
+        return ops.selectTrack(card, 'replace', 'phone')
       }
       case 'volume':
         return ops.changeVolume(action.value * 100)

@@ -48,6 +48,7 @@ export function createCommands(core: PlayerCore): CommandOps {
 
   return {
     playSelectionCommand() {
+      phones.giveSelectionBack()
       const { selected } = derived.readSelection()
       // Notes can be opened even while nothing may be played.
       if (selected && !isAudioTrack(selected)) return moments.tell('textCard', selected)
@@ -92,6 +93,7 @@ export function createCommands(core: PlayerCore): CommandOps {
 
     toggleCurrentPlayback() {
       if (phones.hasToggled()) return
+      phones.giveSelectionBack()
       const track = cardToToggle()
       const { selected } = derived.readSelection()
       const meant = track ?? selected

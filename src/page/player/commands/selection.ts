@@ -13,7 +13,7 @@ const ONE_SHOW_ONLY = '搜索结果按演出分别选择，避免跨演出批量
 
 /** Which cards are selected, and what follows from it for transport, decks and sequences. */
 export function createSelection(core: PlayerCore): SelectionOps {
-  const { env, store, memory, library, engine, clock, scope, derived, ops } = core
+  const { env, store, memory, library, moments, engine, clock, scope, derived, ops } = core
   scope.add(() => memory.selectionPreload?.())
 
   /** False: the card's show may not be opened now, and the operator was told. */
@@ -80,9 +80,10 @@ export function createSelection(core: PlayerCore): SelectionOps {
   )
 
   return {
-    selectTrack(track, intent = 'replace') {
+    selectTrack(track, intent = 'replace', by = 'operator') {
       const project = library.projectOf(track.id)
       if (!project) return
+      const before = store.get().selection
       store.batch(() => {
         if (!openShowOf(track)) return
         beginSelecting()
@@ -99,6 +100,7 @@ export function createSelection(core: PlayerCore): SelectionOps {
         ops.setSelection(own.includes(track.id) ? track.id : (own[0] ?? null), own)
         ops.followSelectedPlayback(own, track.id)
       })
+      if (by === 'phone') moments.tell('phoneSelected', { before })
       if (store.get().selection.ids.includes(track.id)) preload(track)
     },
 

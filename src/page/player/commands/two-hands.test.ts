@@ -63,3 +63,23 @@ it('a key that answers what a phone did does its own', async () => {
   await player.advance(1)
   expect(player.heard()).toEqual({ a: 1 })
 })
+
+it('a key plays the card that the operator has selected, though a phone has just chosen another one', async () => {
+  const { player } = await stage(false)
+  const choose = (name: string) => player.ops.selectTrack(player.card(name), 'replace', 'phone')
+  for (const key of ['Enter', 'Space']) {
+    player.select('a')
+    choose('b')
+    choose('c')
+    await player.advance(0.1)
+    await player.press(key)
+    await player.advance(1)
+    expect([player.heard(), player.store.get().selection.primaryId]).toEqual([{ a: 1 }, 'a'])
+    await player.press('Escape')
+  }
+  choose('b')
+  await player.advance(0.6)
+  await player.press('Enter')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ b: 1 })
+})

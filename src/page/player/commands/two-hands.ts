@@ -2,14 +2,22 @@ import type { NavigationDirection } from '#shared/show/order/navigation'
 import type { PlayerCore } from '../core/core'
 import type { Refusal } from '../core/guards'
 import type { Person } from '../core/moments'
+import type { SelectionRecord } from '../core/state'
 
 /** So soon after one person's command, no other one has seen what came of it: he still means what was there before. */
 const UNSEEN_MS = 500
 
 /** Lets the operator's key and a phone that mean the same at the same moment do it once. */
-export function createTwoHands({ env, moments, ops }: PlayerCore) {
+export function createTwoHands({ env, store, moments, ops }: PlayerCore) {
   /** What sounded before a phone's command that nobody at the computer has seen yet. */
   let before: { readonly at: number; readonly ids: readonly string[] } | null = null
+
+  /** What the operator has selected, where a phone has chosen something else since. */
+  let own: {
+    readonly at: number
+    readonly selection: SelectionRecord
+    readonly since: SelectionRecord
+  } | null = null
 
   const playing = () =>
     ops.readDecks().flatMap(({ id, phase, stop }) => (phase === 'silent' || stop ? [] : [id]))
@@ -26,7 +34,19 @@ export function createTwoHands({ env, moments, ops }: PlayerCore) {
     if (by === 'phone' && !unseen()) before = { at: env.now(), ids: playing() }
   })
 
+  const ownSelection = (now: SelectionRecord) =>
+    own?.since === now && env.now() - own.at < UNSEEN_MS ? own.selection : null
+  moments.on('phoneSelected', ({ before }) => {
+    own = { at: env.now(), selection: ownSelection(before) ?? before, since: store.get().selection }
+  })
+
   return {
+    /** The key means the cards that were selected when the operator reached for it. */
+    giveSelectionBack(): void {
+      const selection = ownSelection(store.get().selection)
+      if (selection?.primaryId) ops.setSelection(selection.primaryId, selection.ids)
+    },
+
     /** The key was to pause or go on, and a phone has just done it. */
     hasToggled(): boolean {
       const earlier = unseen()

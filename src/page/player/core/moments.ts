@@ -4,6 +4,7 @@ import type { TextTrack } from '#shared/show/records'
 import type { OutputBus, StopMode } from '../../audio/decks/deck'
 import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import { Entries } from './entries'
+import type { SelectionRecord } from './state'
 
 /** Who acts. A MIDI controller runs the commands of the keys, and is the operator's hand. */
 export type Caller = Person | 'sequence' | 'marker' | 'timecode' | 'schedule' | 'sync'
@@ -37,6 +38,8 @@ interface Happenings {
   command: Command
   /** A command of the Player is used, also one that leaves alone what plays; told before it acts. */
   hand: { readonly operation: string }
+  /** A phone has chosen a card; told with what was selected before. */
+  phoneSelected: { readonly before: SelectionRecord }
   /** A start takes its deck; it may still fail. `afresh` is false where a paused card goes on. */
   starting: MeantCard & { readonly afresh: boolean }
   /** A start is really heard: once for each start. `from` is the view in which the card was started. */
@@ -58,6 +61,7 @@ export class Moments {
   readonly #hearers: Hearers = {
     command: new Entries(),
     hand: new Entries(),
+    phoneSelected: new Entries(),
     starting: new Entries(),
     sounding: new Entries(),
     ended: new Entries(),

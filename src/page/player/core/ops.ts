@@ -266,7 +266,7 @@ export interface StopOps {
 }
 
 export interface SelectionOps {
-  selectTrack(track: Track, intent?: 'replace' | 'toggle' | 'range'): void
+  selectTrack(track: Track, intent?: 'replace' | 'toggle' | 'range', by?: Person): void
   selectManyTracks(ids: Iterable<string>): void
   /** The start that will probably follow finds the card's deck ready. */
   openAhead(track: Track): void
