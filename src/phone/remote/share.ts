@@ -1,23 +1,8 @@
 import { PROGRAM_NAME, REMOTE_DESCRIPTION, REMOTE_TITLE } from '#shared/text/product'
+import { copyField } from '../common/copy'
 import { find, setText } from '../common/dom'
 import { hideDialog, showDialog } from '../common/notices/notices'
 import type { RemotePage } from './page'
-
-/** Copies the text of a field. A page from plain HTTP may have no clipboard, yet it may copy what is selected. */
-async function copy(field: HTMLInputElement): Promise<boolean> {
-  try {
-    await navigator.clipboard.writeText(field.value)
-    return true
-  } catch {
-    field.focus()
-    field.setSelectionRange(0, field.value.length)
-    try {
-      return document.execCommand('copy')
-    } catch {
-      return false
-    }
-  }
-}
 
 /** The dialog that hands the link on, to another phone or another browser. */
 export function createShare(page: RemotePage, token: string): void {
@@ -56,7 +41,7 @@ export function createShare(page: RemotePage, token: string): void {
     close()
   })
   find('#share-copy').addEventListener('click', async () => {
-    tell(link && (await copy(field)) ? '完整链接已复制' : '请长按链接并复制')
+    tell(link && (await copyField(field)) ? '完整链接已复制' : '请长按链接并复制')
   })
   find('#share-system').addEventListener('click', () => void share())
 

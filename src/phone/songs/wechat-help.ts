@@ -1,3 +1,4 @@
+import { copyField } from '../common/copy'
 import { find } from '../common/dom'
 import { key } from './computer'
 
@@ -18,9 +19,8 @@ export function helpInWeChat(picker: HTMLInputElement): { hide(): void } {
     }, OPENS_WITHIN_MS)
   })
   find('#copy-link').onclick = async () => {
-    const link = `${location.origin}/#receive=${key}`
-    field.value = link
-    const isCopied = (await copyNow(link)) || copySelected(field)
+    field.value = `${location.origin}/#receive=${key}`
+    const isCopied = await copyField(field)
     field.hidden = isCopied
     status.textContent = isCopied
       ? '已复制，在系统浏览器中粘贴即可继续。'
@@ -31,26 +31,5 @@ export function helpInWeChat(picker: HTMLInputElement): { hide(): void } {
       clearTimeout(timer)
       help.hidden = true
     },
-  }
-}
-
-/** Over plain HTTP most browsers have no clipboard. */
-async function copyNow(text: string): Promise<boolean> {
-  try {
-    await navigator.clipboard.writeText(text)
-    return true
-  } catch {
-    return false
-  }
-}
-
-function copySelected(field: HTMLInputElement): boolean {
-  field.hidden = false
-  field.focus()
-  field.select()
-  try {
-    return document.execCommand('copy')
-  } catch {
-    return false
   }
 }
