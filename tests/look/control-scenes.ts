@@ -14,7 +14,7 @@ const midiTab =
     if ((await enable.getAttribute('aria-pressed')) !== 'true') {
       const ports = await MidiPorts.plugInto(page, NAME)
       await enable.click()
-      await page.waitForSelector('.midi-status .dot:not(.hollow)')
+      await page.waitForSelector('.status-line .dot:not(.hollow)')
       await learn(page, ports)
     }
     if (last) await page.locator('.midi-options').last().scrollIntoViewIfNeeded()

@@ -10,7 +10,7 @@ const scheduleTab =
     await page.click('.panel-foot .place')
     await page.locator('.settings-nav .place').last().scrollIntoViewIfNeeded()
     await page.locator('.settings-nav > div > .place').last().click()
-    await page.waitForSelector('.schedule-service')
+    await page.waitForSelector('.schedule-settings .status-line')
     await addPlan(page, 'daily')
     await addPlan(page, 'weekly')
     await page.locator('.plan-title').first().fill(NAME)

@@ -74,7 +74,7 @@ function Status({ enabled }: { enabled: boolean }) {
   const message = useObservable(control.lastMessage)
   const absent = isSaved ? '已保存设备（未连接）' : '未检测到 MIDI 输入设备'
   return (
-    <p className="midi-status figure" role="status">
+    <p className="status-line figure" role="status">
       <StatusDot on={enabled && hasInput} />
       {t(!enabled ? 'MIDI 控制未开启' : hasInput ? message : absent)}
     </p>

@@ -87,5 +87,5 @@ test('a plan needs every card measured, and rests while the show is locked', asy
   await settle(() => player.select('a'))
   await settle(() => player.store.set({ showLocked: true }))
   expect(apply().disabled).toBe(true)
-  expect(document.querySelector('.loudness-blocked')!.textContent).toBe('请先解除演出锁和时间码跟随。')
+  expect(document.querySelector('[data-state=warning]')!.textContent).toBe('请先解除演出锁和时间码跟随。')
 })

@@ -99,7 +99,7 @@ function Introduction({ enabled, resting }: { enabled: boolean; resting: boolean
         </p>
       </div>
       {blocked && (
-        <p className="loudness-blocked" role="status">
+        <p className="status-line" data-state="warning" role="status">
           <Icon name="interrupted" />
           {t(blocked)}
         </p>
@@ -135,7 +135,7 @@ function OtherWork() {
   if (!busy || loudnessFeedback?.state === 'running') return null
   return (
     <section>
-      <div className="loudness-feedback" role="status">
+      <div className="status-line loudness-feedback" role="status">
         <Icon name="waiting" />
         <p>{t(progress || '正在检测…')}</p>
         <Button dense onClick={trackAudio.cancel}>

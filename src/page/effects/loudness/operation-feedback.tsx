@@ -32,7 +32,7 @@ export function OperationFeedback({ feedback, progress, scopeChanged, onCancel }
   return (
     <div
       ref={line}
-      className="loudness-feedback"
+      className="status-line loudness-feedback"
       role={state === 'error' ? 'alert' : 'status'}
       aria-atomic
       data-state={state}

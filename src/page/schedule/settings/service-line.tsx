@@ -17,7 +17,7 @@ export function ServiceLine() {
   const ready = useObservable(usePlayer().schedule.status, (status) => status.ready)
   const standstill = useStandstill()
   return (
-    <p className="schedule-service" role="status">
+    <p className="status-line" role="status">
       <StatusDot on={ready && !standstill} />
       {t(standstill ?? (ready ? '定时服务运行中' : '等待播放器就绪'))}
       <small className="note">{Intl.DateTimeFormat().resolvedOptions().timeZone}</small>
