@@ -66,6 +66,18 @@ test('cards are arranged by hand: onto gaps, between others, and copied', async 
   await expect.poll(board).toBe('+becd---a---')
 })
 
+test('a hand in a hurry, which moves on while it clicks, selects the card and not the one before', async () => {
+  const { mouse } = app.page
+  await card('a').click()
+  const { x, y, width, height } = (await card('c').boundingBox())!
+  const [left, top] = [x + width / 2, y + height / 2]
+  await mouse.move(left, top)
+  await mouse.down()
+  await mouse.move(left + 8, top + 5, { steps: 3 })
+  await mouse.up()
+  await expect.poll(selected).toBe('c')
+})
+
 test('a sweep selects, with Control it turns the selection round, and a click on a gap ends it', async () => {
   const { mouse, keyboard } = app.page
   const [from, to] = [(await card('b').boundingBox())!, (await card('d').boundingBox())!]

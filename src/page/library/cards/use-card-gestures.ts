@@ -15,12 +15,23 @@ import type { CardProps } from './card-state'
 
 const plain = (event: MouseEvent) => event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey
 
+/** Within this way and time it was a click: a hand in a hurry moves on while it presses. */
+const HASTY_CLICK = { pixels: 16, milliseconds: 500 }
+
+/** Whether a drag has moved nothing and ended where it began. */
+function wasClick(start: DragEvent, end: DragEvent): boolean {
+  const way = Math.hypot(end.clientX - start.clientX, end.clientY - start.clientY)
+  const isShort = way < HASTY_CLICK.pixels && end.timeStamp - start.timeStamp < HASTY_CLICK.milliseconds
+  return isShort && end.dataTransfer.dropEffect === 'none'
+}
+
 /** What clicks, double clicks, drags and keys do on a card, in the grid as in the list. */
 export function useCardGestures({ track, actions, canReorder, canPrepare }: CardProps) {
   const { doubleClickPlay } = useUiPreferences()
   const [dragging, setDragging] = useState(false)
   // The click that ends a drag must not select; it comes before the next turn of the timers.
   const dragged = useRef(false)
+  const start = useRef<DragEvent>(null)
 
   function canOpen(): boolean {
     if (track.kind === 'note') return true
@@ -48,12 +59,14 @@ export function useCardGestures({ track, actions, canReorder, canPrepare }: Card
       },
       onDragStart(event: DragEvent) {
         dragged.current = true
+        start.current = event
         setDragging(true)
         actions.onReorderStart(event, track)
       },
-      onDragEnd() {
+      onDragEnd(event: DragEvent) {
         setDragging(false)
         actions.onReorderEnd()
+        if (start.current && wasClick(start.current, event)) actions.onSelect(track, event)
         setTimeout(() => {
           dragged.current = false
         })
