@@ -20,7 +20,7 @@ interface Heard {
 function run(
   seconds: number,
   say: (now: number) => Partial<Following> | null,
-  { fps = 25 as TimecodeRate, heldFrom = seconds, heldFor = 0 } = {},
+  { fps = 25 as TimecodeRate, heldFrom = seconds, heldFor = 0, endsWith = 0 } = {},
 ) {
   const begin = performance.now()
   const now = () => (performance.now() - begin) / 1000
@@ -41,6 +41,7 @@ function run(
     },
     send(message) {
       messages.push({ at: now(), message })
+      if (messages.length === endsWith) clock.stop()
       const frame = decoder.push(message)
       if (frame) heard.push({ at: now(), frame })
     },
@@ -98,6 +99,11 @@ it('makes nothing up after a hold-up', () => {
   const between = (from: number, to: number) => messages.filter(({ at }) => at > from && at < to).length
   expect([between(0.895, 0.995), between(1.001, 1.136), between(1.136, 1.236)]).toEqual([10, 0, 11])
   for (const difference of ahead) expect(Math.abs(difference)).toBeLessThan(0.002)
+})
+
+it.each([1, 20])('gives a port nothing more that has failed with message %d', (endsWith) => {
+  const { messages } = run(1, (now) => (now === 0 ? {} : null), { endsWith })
+  expect(messages).toHaveLength(endsWith)
 })
 
 it('ends without the player, and begins anew when it is back', () => {

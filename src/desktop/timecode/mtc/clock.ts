@@ -41,7 +41,9 @@ export class MtcClock {
   readonly #around: Surroundings
   readonly #frameMs: number
   readonly #quarterMs: number
-  #stopTimer: Stop | null = null
+  /** Sending can end it: a port that fails gets nothing more. */
+  #runs = false
+  #stopTimer: Stop = () => {}
   #heardAt = 0
   /** When the timecode that is heard was at 0. */
   #zero = 0
@@ -62,13 +64,14 @@ export class MtcClock {
     this.#heardAt = now
     const zero = now + (latencySeconds - position) * 1000
     const isNear = Math.abs(zero - this.#zero) <= TOLERANCE_MS
-    if (playing && !locate && this.#stopTimer && isNear) {
+    if (playing && !locate && this.#runs && isNear) {
       this.#zero += (zero - this.#zero) * FOLLOWED_PART
       return
     }
     this.stop()
+    this.#runs = playing
     if (playing || locate) this.#around.send(mtcFullFrameAt(position, this.#around.fps))
-    if (!playing) return
+    if (!this.#runs) return
     this.#zero = zero
     this.#first = Math.ceil((position * 1000) / this.#frameMs - HAIR)
     this.#past = 0
@@ -76,8 +79,8 @@ export class MtcClock {
   }
 
   stop(): void {
-    this.#stopTimer?.()
-    this.#stopTimer = null
+    this.#runs = false
+    this.#stopTimer()
   }
 
   /** When a quarter frame leaves: the first one a quarter after the start of the frame that it names. */
@@ -101,8 +104,7 @@ export class MtcClock {
       this.#around.send(this.#quarterFrame(present))
       this.#past = present + 1
     }
-    // A port that failed has stopped it meanwhile.
-    if (this.#stopTimer) this.#wait()
+    if (this.#runs) this.#wait()
   }
 
   #quarterFrame(index: number): readonly number[] {
