@@ -1,6 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import type { ProControlConfig } from '#shared/control/config'
+import { parseTimecodeOffset } from '#shared/timecode/frames'
+import { ltcBitsAt } from '#shared/timecode/ltc'
 import { mtcFullFrameAt, mtcQuarterFramesAt } from '#shared/timecode/mtc'
+import { exactTimecodeRate, type TimecodeRate } from '#shared/timecode/rates'
 import type { LtcInputReport } from '#shared/timecode/worklets'
 import { go, type TestCard } from '../testing/player'
 
@@ -214,24 +217,50 @@ it.each<[string, Partial<ProControlConfig>, RegExp | '', RegExp | null]>([
   expect(errorNotice).toEqual(notice && expect.stringMatching(notice))
 })
 
-it('follows LTC of a sound input, aged by the time on its way', async () => {
-  const { player, arm, deck, chase, signal } = await start({ source: 'ltc', audioChannel: 1 })
+/** A card that follows LTC, and the signal that comes in. */
+async function hearLtc(settings: Partial<ProControlConfig> = {}) {
+  const started = await start({ source: 'ltc', ...settings })
+  const { player, arm } = started
   await arm()
-  expect(chase.state.get()).toBe('armed')
   const context = player.audio.contexts.at(-1)!
   const worklet = context.worklets[0]!
-  expect(worklet.options).toMatchObject({ processorOptions: { fps: 25, channel: 1 } })
   const say = (data: LtcInputReport) => worklet.port.onmessage!({ data })
+  /** `from`: since the start timecode. Each frame has been on its way for 0.2 s. */
+  const line = async (seconds: number, from: number, fps: TimecodeRate) => {
+    const rate = exactTimecodeRate(fps)
+    const first = parseTimecodeOffset(started.control.settings.get().value.offset, fps)! + from
+    for (let frame = 0; frame < seconds * rate; frame++) {
+      await player.advance(1 / rate)
+      const contextTime = context.currentTime - 0.2
+      say({ bits: ltcBitsAt(first + frame / rate, fps), peak: 0.5, contextTime })
+    }
+  }
+  return { ...started, context, worklet, say, line }
+}
+
+it('follows LTC of a sound input, aged by the time on its way, and says when that is gone', async () => {
+  const { player, deck, chase, signal, context, worklet, say, line } = await hearLtc({ audioChannel: 1 })
+  expect(worklet.options).toMatchObject({ processorOptions: { fps: 25, channel: 1 } })
   say({ rateMismatch: true, detectedFps: 30 })
   expect(signal()).toBe('LTC 帧率不匹配：输入约 30.00 fps')
-  const { ltcBitsAt } = await import('#shared/timecode/ltc')
-  for (let frame = 0; frame < 50; frame++) {
-    await player.advance(0.04)
-    say({ bits: ltcBitsAt(3605 + frame / 25, 25), peak: 0.5, contextTime: context.currentTime - 0.2 })
-  }
+  await line(2, 5, 25)
   expect([deck()!.phase, chase.level.get()]).toEqual(['sounding', 0.5])
   expect(deck()!.position).toBeCloseTo(10 + 5 + 2 + 0.2, 1)
   const [track] = player.audio.captures.at(-1)!.getTracks()
   track!.dispatchEvent(new Event('ended'))
   expect([chase.state.get(), context.state, track!.readyState]).toEqual(['off', 'closed', 'ended'])
+  expect(player.store.get().errorNotice).toBe('LTC 音频输入已断开。')
+})
+
+it.each<[TimecodeRate, TimecodeRate, string]>([
+  [29.97, 29.97, '已锁定 · 正在跟随'],
+  [29.97, 30, 'LTC 帧率不匹配：输入约 30.00 fps'],
+  [30, 29.97, 'LTC 帧率不匹配：输入约 29.97 fps'],
+])('at %d fps, a line of %d is "%s", over the edge of a minute too', async (fps, sent, words) => {
+  const { player, line, signal, deck } = await hearLtc({ fps, offset: '01:00:55:00' })
+  const moved: number[] = []
+  player.moments.on('moved', ({ position }) => moved.push(position))
+  await line(6, 2, sent)
+  const phase = fps === sent ? 'sounding' : 'silent'
+  expect([signal(), deck()?.phase ?? 'silent', moved]).toEqual([words, phase, []])
 })
