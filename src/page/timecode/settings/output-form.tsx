@@ -2,18 +2,20 @@ import { useState } from 'react'
 import type { ProControlConfig } from '#shared/control/config'
 import { CheckBox } from '../../controls/choice'
 import { DeviceChoice } from '../../controls/device-choice'
-import { ListChoice } from '../../controls/list-choice'
 import { usePlayer, usePlayerState } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { ltcOutputs } from '../output/devices'
 import { programmeDevice } from '../output/route-check'
-import { Amount, Failure, Head, RateChoice, Reading, StartTimecode } from './form-parts'
+import { DirectionForm } from './direction-form'
+import { Amount, StartTimecode } from './form-parts'
 
-const FORMATS = [
-  { value: 'mtc', label: 'MTC · MIDI 输出' },
-  { value: 'ltc', label: 'LTC · 独立音频输出' },
-] as const
+const PROTOCOL = {
+  title: '输出格式',
+  name: '时间码输出格式',
+  field: 'sendSource',
+  labels: { mtc: 'MTC · MIDI 输出', ltc: 'LTC · 独立音频输出' },
+} as const
 
 const TEXTS = { off: '启用输出', busy: '准备输出…', on: '关闭输出' }
 
@@ -29,28 +31,19 @@ export function ProTimecodeOutputSettings() {
   const isConfirmed = confirmed !== null && ROUTE.every((field) => confirmed[field] === config[field])
   if (confirmed && !isConfirmed) setConfirmed(null)
   return (
-    <section>
-      <Head
-        title="时间码输出"
-        hint="主播放曲目驱动外部设备，起始时间码对应曲目 IN 点。"
-        state={({ off: 'off', starting: 'busy', on: 'on' } as const)[state]}
-        texts={TEXTS}
-        onPress={() => (state === 'on' ? output.stop() : void output.start(isConfirmed))}
-      />
-      <Reading timecode={output.label} rate={config.fps} status={useObservable(output.status)} />
-      <Failure />
-      {config.sendSource === 'ltc' && <FirstOfAll />}
-      <div className="timecode-fields">
-        <ListChoice
-          title="输出格式"
-          name="时间码输出格式"
-          value={config.sendSource}
-          options={FORMATS.map(({ value, label }) => ({ value, label: t(label) }))}
-          disabled={locked}
-          onChoose={(sendSource) => control.change({ sendSource })}
-        />
-        <RateChoice title="输出帧率" disabled={locked} />
-      </div>
+    <DirectionForm
+      title="时间码输出"
+      hint="主播放曲目驱动外部设备，起始时间码对应曲目 IN 点。"
+      state={({ off: 'off', starting: 'busy', on: 'on' } as const)[state]}
+      texts={TEXTS}
+      onPress={() => (state === 'on' ? output.stop() : void output.start(isConfirmed))}
+      timecode={output.label}
+      rate={config.fps}
+      status={useObservable(output.status)}
+      first={config.sendSource === 'ltc' && <MainOutputFirst />}
+      protocol={PROTOCOL}
+      rateTitle="输出帧率"
+    >
       {config.sendSource === 'mtc' ? (
         <MtcLine locked={locked} />
       ) : (
@@ -82,12 +75,12 @@ export function ProTimecodeOutputSettings() {
           '支持 1× 正向播放。暂停 / 停止时 LTC 静音，MTC 停止四分之一帧并发送定位；拖动进度会重新定位。接收与输出互斥，避免本机回送形成跟随反馈。LTC 使用音频样本时钟，macOS / Windows MTC 使用独立原生时钟，不预排待发时间码；与播放器间采用周期校正，尚不承诺采样级锁相或完整多时间线控制。',
         )}
       </p>
-    </section>
+    </DirectionForm>
   )
 }
 
-/** What no field of this form can do. */
-function FirstOfAll() {
+/** Said as long as it isn't known on which device the programme plays: no field of this form can change that. */
+function MainOutputFirst() {
   const records = useObservable(usePlayer().outputs.records)
   const programme = usePlayerState((state) => state.outputDeviceId)
   const isKnown = records.length === 0 || programmeDevice(records, programme) !== null

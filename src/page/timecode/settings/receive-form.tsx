@@ -6,13 +6,15 @@ import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { ltcInputs } from '../output/devices'
-import { Amount, Failure, Head, RateChoice, Reading, StartTimecode } from './form-parts'
+import { DirectionForm } from './direction-form'
+import { Amount, StartTimecode } from './form-parts'
 import { LtcInputLevel } from './level-meter'
 
-const SOURCES = [
-  { value: 'mtc', label: 'MTC · MIDI 输入' },
-  { value: 'ltc', label: 'LTC · 音频输入' },
-] as const
+const PROTOCOL = {
+  title: '时间码来源',
+  field: 'source',
+  labels: { mtc: 'MTC · MIDI 输入', ltc: 'LTC · 音频输入' },
+} as const
 
 const LOSSES: readonly { readonly value: LossBehavior; readonly label: string }[] = [
   { value: 'stop', label: '停止并回 IN（推荐）' },
@@ -21,9 +23,6 @@ const LOSSES: readonly { readonly value: LossBehavior; readonly label: string }[
 ]
 
 const TEXTS = { off: '开始跟随', busy: '连接输入…', on: '停止跟随' }
-
-const translated = <Value,>(options: readonly { readonly value: Value; readonly label: string }[]) =>
-  options.map(({ value, label }) => ({ value, label: t(label) }))
 
 /** How a card follows timecode from outside. */
 export function ProTimecodeReceiveSettings() {
@@ -34,29 +33,18 @@ export function ProTimecodeReceiveSettings() {
   const locked = useObservable(control.locked)
   const isLtc = config.source === 'ltc'
   return (
-    <section>
-      <Head
-        title="时间码跟随"
-        hint="接收 LTC / MTC，控制当前选中曲目的位置与播放。"
-        state={({ off: 'off', arming: 'busy', armed: 'on' } as const)[state]}
-        texts={TEXTS}
-        onPress={() => (state === 'armed' ? chase.disarm() : void chase.arm())}
-      />
-      <Reading timecode={chase.label} rate={useObservable(chase.rate)} status={useObservable(chase.signal)} />
-      <Failure />
-      <div className="timecode-fields">
-        <ListChoice
-          title="时间码来源"
-          value={config.source}
-          options={translated(SOURCES)}
-          disabled={locked}
-          onChoose={(source) => control.change({ source })}
-        />
-        <RateChoice
-          title={isLtc ? 'LTC 帧率（须与发送端一致）' : '起始时间码帧率（输入自动识别）'}
-          disabled={locked}
-        />
-      </div>
+    <DirectionForm
+      title="时间码跟随"
+      hint="接收 LTC / MTC，控制当前选中曲目的位置与播放。"
+      state={({ off: 'off', arming: 'busy', armed: 'on' } as const)[state]}
+      texts={TEXTS}
+      onPress={() => (state === 'armed' ? chase.disarm() : void chase.arm())}
+      timecode={chase.label}
+      rate={useObservable(chase.rate)}
+      status={useObservable(chase.signal)}
+      protocol={PROTOCOL}
+      rateTitle={isLtc ? 'LTC 帧率（须与发送端一致）' : '起始时间码帧率（输入自动识别）'}
+    >
       {isLtc ? <LtcSource locked={locked} /> : <MidiDevice />}
       <div className="timecode-fields">
         <StartTimecode
@@ -89,7 +77,7 @@ export function ProTimecodeReceiveSettings() {
         <ListChoice
           title="时间码丢失 / 停止时"
           value={config.lossBehavior}
-          options={translated(LOSSES)}
+          options={LOSSES.map(({ value, label }) => ({ value, label: t(label) }))}
           onChoose={(lossBehavior) =>
             control.change({ lossBehavior, stopOnLoss: lossBehavior !== 'continue' })
           }
@@ -100,7 +88,7 @@ export function ProTimecodeReceiveSettings() {
           '先选中曲目并设置起始时间码，再开始跟随；本次跟随会锁定这首曲目，位置为 IN 点加时间码经过时长。请使用 1× 速度并关闭循环。支持正向、单曲定位跟随；MTC 全帧消息只定位，运行的四分之一帧消息开始播放。支持时间码向前或向后跳转，连续倒放时间码会停止。掉码后仍保持跟随待命，信号恢复重新锁定。此版本不提供多曲目时间线或采样级锁相同步。',
         )}
       </p>
-    </section>
+    </DirectionForm>
   )
 }
 
