@@ -6,7 +6,10 @@ import { type MidiControlMode, normalizeMidiScrollConfig, normalizeMidiVolumeCon
 type Protocol = 'mtc' | 'ltc'
 export type LossBehavior = 'stop' | 'pause' | 'continue'
 
-/** What is kept of MIDI control and timecode. Whether MIDI control is on isn't: each start begins without. */
+/**
+ * What is kept of MIDI control, and of timecode, which has no document of its own: both use one MIDI input. Whether MIDI
+ * control is on isn't kept: each start begins without.
+ */
 export interface ProControlConfig {
   /** The master switch of timecode. */
   readonly timecodeEnabled: boolean
