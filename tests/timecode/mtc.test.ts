@@ -36,7 +36,7 @@ async function enable(): Promise<void> {
   await app.sees('Disable output')
 }
 
-const problem = () => app.page.getByRole('alert').innerText()
+const problem = () => app.page.getByRole('alert').first().innerText()
 
 test('the cable carries even quarter frames of the place in the song, and nothing old after a seek or a pause', async () => {
   await enable()
