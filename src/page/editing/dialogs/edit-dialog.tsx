@@ -3,7 +3,7 @@ import { CheckBox } from '../../controls/choice'
 import { TextField } from '../../controls/field'
 import { FormDialog } from '../../controls/surfaces/form-dialog'
 import { MARK, marked } from '../../marks'
-import { usePlayer } from '../../player/use-player'
+import { usePlayer, usePlayerState } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { defaultName, t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
@@ -37,6 +37,7 @@ export function EditDialog() {
       onClose={ops.closeDialog}
     >
       <Body request={request} busy={busy} />
+      <MusicStops request={request} />
     </FormDialog>
   )
 }
@@ -102,6 +103,23 @@ function Body({ request, busy }: BodyProps) {
         />
       )}
     </>
+  )
+}
+
+/** What goes may be heard in the hall, also since the question was asked: a phone or a plan can start it meanwhile. */
+function MusicStops({ request }: { request: EditDialogState }) {
+  const isHeard = usePlayerState(({ playingIds, projects }) => {
+    if (request.mode !== 'delete' || request.kind === 'category') return false
+    if (request.kind === 'track') return request.targetIds.some((id) => playingIds.includes(id))
+    const show = projects.find(({ id }) => id === request.targetId)
+    return show?.tracks.some(({ id }) => playingIds.includes(id)) ?? false
+  })
+  return (
+    isHeard && (
+      <p className="failure-note" role="alert">
+        {t('正在播放的音乐会立即停止。')}
+      </p>
+    )
   )
 }
 
