@@ -71,7 +71,16 @@ test.each([{ selected: ['prepared'] }, { selected: [] }])(
   },
 )
 
-test('outputs that were out of reach at first are there for the next recording', async () => {
+test('outputs that come later than the studio are found by themselves', async () => {
+  const none = () => ({ ...OUTPUTS, devices: [], draft: null })
+  const { studio, desktop, advance } = await open({ 'ombrixRecording.devices': none })
+  await advance(5)
+  desktop.answer({ 'ombrixRecording.devices': () => ({ ...OUTPUTS, draft: null }) })
+  await advance(5)
+  expect(studio.state.get()).toMatchObject({ loading: false, devices: OUTPUTS.devices })
+})
+
+test('outputs that could not be read at first are there for the next recording', async () => {
   const late = () => ({ ...OUTPUTS, supported: false, devices: [] })
   const { studio, desktop, advance } = await open({ 'ombrixRecording.devices': late })
   desktop.answer({ 'ombrixRecording.devices': () => ({ ...OUTPUTS, draft: null }) })

@@ -5,7 +5,7 @@ import type {
   RecordingTakeStatus,
   WindowsCaptureMode,
 } from '#shared/recording/records'
-import { Scope } from '#shared/scope'
+import { Scope, type Stop } from '#shared/scope'
 import { failureText } from '#shared/text/failure-text'
 import { twoDigits } from '#shared/text/time'
 import type { AudioHost } from '../env'
@@ -16,6 +16,7 @@ import { safeRecordingGain } from './gain'
 import { RecordingPreviewTransport } from './preview'
 import { moveTrim, type Range } from './trim'
 
+const ASK_AGAIN_MS = 3000
 const PREVIEW_FAILED = '预听输出不可用，请检查输出设备后重试'
 
 export interface StudioState {
@@ -79,6 +80,8 @@ export function createStudio(player: Player, { audio, close }: Surroundings) {
   let editing: string | null = null
   let heard = false
   let previewScope = new Scope()
+  let stopAsking: Stop = () => {}
+  scope.add(() => stopAsking())
 
   const set = (patch: Partial<StudioState>) => state.set({ ...state.get(), ...patch })
 
@@ -182,13 +185,15 @@ export function createStudio(player: Player, { audio, close }: Surroundings) {
     void readOutputs()
   }
 
+  /** Goes on asking while there are none: the system's sound may be up later than this panel. */
   async function readOutputs(): Promise<void> {
-    set({ loading: true })
+    stopAsking()
     try {
       const { devices, supported, windowsMode, message, draft } = await recorder!.devices()
       if (scope.ended) return
-      set({ devices, supported, windowsMode, notice: message ?? '' })
+      set({ devices, supported, windowsMode, ...(message !== undefined && { notice: message }) })
       if (!heard) setTake(draft)
+      if (supported && devices.length === 0) stopAsking = env.timer(ASK_AGAIN_MS, () => void readOutputs())
     } catch {
       set({ notice: '无法读取录音通道，请重新打开录音台' })
     } finally {

@@ -135,6 +135,7 @@ function OutputChoice({ studio }: { studio: Studio }) {
     { value: '', label: first },
     ...devices.map(({ uid, name }) => ({ value: uid, label: name })),
   ]
+  const none = !loading && supported && devices.length === 0
   const givesWay = windowsMode !== undefined && (uid !== '' || windowsMode === 'endpoint')
   return (
     <div className="take-form">
@@ -145,6 +146,7 @@ function OutputChoice({ studio }: { studio: Studio }) {
         disabled={loading || !supported || isWorking(take)}
         onChoose={(chosen) => studio.choose({ uid: chosen })}
       />
+      {none && <p className="soft">{t('未找到音频输出，连接后即可开始录音。')}</p>}
       {givesWay && <p className="soft">{t('开始演出播放时，将自动保留已录片段。')}</p>}
     </div>
   )
