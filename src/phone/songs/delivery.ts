@@ -2,6 +2,7 @@ import { ASK_AGAIN_MS, type SongTurn } from '#shared/songs/records'
 import { ask, authorization, failureOf, LostConnection } from './computer'
 
 const ANSWER_MS = 5000
+/** A break of the network that is shorter is nobody's concern. */
 const PATIENCE_MS = 10_000
 /** Somebody has been quicker, or an attempt that broke off isn't given up yet. */
 const TO_WAIT = [409, 429]

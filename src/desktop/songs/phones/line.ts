@@ -1,7 +1,4 @@
-/**
- * A place outlives a short break of the network. Whoever closes the page at the head of the line keeps the others
- * waiting so long.
- */
+/** Longer than a short break of a phone's network: one whose page was closed holds up the others so long. */
 const GONE_MS = 6000
 
 /**
