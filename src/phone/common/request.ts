@@ -19,6 +19,8 @@ export interface RequestOptions {
   readonly signal?: AbortSignal
 }
 
+/** A slow phone that has drawn for seconds hears now what came meanwhile. */
+const HEARING_MS = 50
 const FAILED = '连接失败'
 
 /**
@@ -35,7 +37,9 @@ export async function request<Reply>(
   let timer: ReturnType<typeof setTimeout> | undefined
   const wait = () => {
     clearTimeout(timer)
-    timer = setTimeout(end, limitMs)
+    timer = setTimeout(() => {
+      timer = setTimeout(end, HEARING_MS)
+    }, limitMs)
   }
   signal?.addEventListener('abort', end)
   if (signal?.aborted) end()

@@ -1,7 +1,7 @@
 import { playbackSeconds } from '#shared/audio/playback-rate'
 import { formatTime } from '#shared/text/time'
 import { find, setText } from '../../common/dom'
-import type { Command, Commands } from '../commands'
+import { type Commands, failed } from '../commands'
 import { enable } from '../controls'
 import { playingLabel, type RemotePage } from '../page'
 import type { HeldState } from '../state'
@@ -15,20 +15,27 @@ export const trackName = ({ tracks }: HeldState, id: string): string =>
 
 type ButtonCommand = 'play' | 'pause' | 'stop' | 'stopEsc' | 'next' | 'previous'
 
-/** The card that "play" means here: somebody else may have selected another one in the last moment. */
-const shownCard = (state: HeldState | null): string | undefined =>
-  state?.tracks.find(({ id }) => id === state.selectedTrackId)?.id
+const NOTHING_CHOSEN = '请先选择一首 READY 曲目'
 
 /** What plays, with its buttons; those of the prompter's console are the same. */
 export function createTransport(page: RemotePage, commands: Commands): void {
   const [label, title, selected] = [find('#now-label'), find('#now-title'), find('#now-selected')]
   const buttons = Array.from(document.querySelectorAll<HTMLButtonElement>('[data-command]'))
 
+  /** Means the card that stands here: somebody else may have selected another one in the last moment. */
+  function play(): void {
+    const { state } = page.view
+    const shown = state?.tracks.find(({ id }) => id === state.selectedTrackId)
+    if (shown) void commands.send({ type: 'play', trackId: shown.id })
+    else if (state?.playingTrackId) void commands.send({ type: 'play' })
+    else page.set({ message: failed(new Error(NOTHING_CHOSEN)) })
+  }
+
   for (const button of buttons) {
     const type = button.dataset.command as ButtonCommand
     button.addEventListener('click', () => {
-      const trackId = type === 'play' ? shownCard(page.view.state) : undefined
-      void commands.send({ type, ...(trackId && { trackId }) } as Command)
+      if (type === 'play') play()
+      else void commands.send({ type })
     })
   }
 
