@@ -71,6 +71,7 @@ async function goAsHost(cards: readonly TestCard[], prepare = (_player: TestPlay
     refuseNextStop: () => {
       refuses = 1
     },
+    loseFollower: () => desktop.emit('ombrixProSync.onStatus', { ...status, connected: false, peers: [] }),
   }
 }
 
@@ -123,6 +124,8 @@ test('another show is announced, and this one again', async () => {
   void player.ops.chooseProject('other')
   await player.advance(0.5)
   expect(contents.at(-1)).toMatchObject({ selectionOnly: true, sourceId: 'other', name: 'Other' })
+  const { infoNotice } = player.store.get()
+  expect(infoNotice).toBe('跟随机继续播放当前音乐，切回“Show”后恢复跟随')
   const before = states().length
   await player.advance(0.5)
   expect(states()).toHaveLength(before)
@@ -130,4 +133,11 @@ test('another show is announced, and this one again', async () => {
   await player.advance(1)
   await settle()
   expect(contents.at(-1)).toMatchObject({ sourceId: 'show', tracks: [{ key: 'a' }] })
+})
+
+test('the operator of a host hears that a follower is gone', async () => {
+  const { player, loseFollower } = await goAsHost([music('a')])
+  expect(player.store.get().errorNotice).toBeNull()
+  loseFollower()
+  expect(player.store.get().errorNotice).toBe('跟随机“other”已断开')
 })

@@ -5,6 +5,7 @@ import type { SyncScope } from '#shared/sync/scope'
 import { failureText } from '#shared/text/failure-text'
 import type { Session } from '../session'
 import { captureSyncFrame } from './capture'
+import { tellOfFollowers } from './followers-news'
 import { readPhrases } from './phrases'
 import { SettingsSender } from './settings-sender'
 import { hasSameCards, type SharedVersion, sendShow } from './show-sender'
@@ -29,6 +30,7 @@ export function leadShow(session: Session, first: SharedVersion): void {
     meta.forget()
   }
   const version = sendShow(session, first, begin)
+  tellOfFollowers(session)
 
   let seekRevision = 0
   const moved = new Set<string>()
