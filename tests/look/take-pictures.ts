@@ -12,6 +12,9 @@ const LOCALES = ['zh', 'en'] as const
 
 const VARIANTS = LOCALES.flatMap((locale) => UI_THEMES.map(({ id: theme }) => ({ locale, theme })))
 
+/** A busy machine takes its time to open the show and to check all of its songs. */
+const START_MS = 180_000
+
 interface Picture {
   name: string
   scene: Scene
@@ -32,8 +35,8 @@ export async function takePictures(folder: string, wanted: readonly string[]): P
     const origin = new URL(page.url()).origin
     for (const path of new Set(SCENES.map((scene) => scene.path ?? '/'))) {
       if (page.url() !== origin + path) await page.goto(origin + path)
-      await page.waitForSelector('[data-startup-splash]', { state: 'detached' })
-      if (path === '/') await page.waitForFunction(allChecked)
+      await page.waitForSelector('[data-startup-splash]', { state: 'detached', timeout: START_MS })
+      if (path === '/') await page.waitForFunction(allChecked, null, { timeout: START_MS })
       const scenes = SCENES.filter((scene) => (scene.path ?? '/') === path)
       for (const { locale, theme } of VARIANTS) {
         const pictures = scenes
