@@ -27,7 +27,9 @@ export class EngineApp {
       configFile: false,
       root: join(import.meta.dirname, '../audio/engine'),
       publicDir: join(buildFolder, 'client'),
-      cacheDir: join(buildFolder, '.engine-test'),
+      cacheDir: join(folder, 'packages'),
+      // A package that it only finds in the running page would need a second start of that.
+      optimizeDeps: { include: ['react'], noDiscovery: true },
       logLevel: 'error',
       server: { host: '127.0.0.1', port: 0, hmr: false, ws: false, fs: { strict: false } },
     })
@@ -90,7 +92,7 @@ export class EngineApp {
   }
 
   async end(): Promise<void> {
-    await this.browser.close()
-    await Promise.all([this.server.close(), this.sound.end()])
+    await Promise.all([this.browser.close(), this.server.close()])
+    await this.sound.end()
   }
 }
