@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
-import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { readdirSync, readFileSync } from 'node:fs'
+import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
@@ -102,9 +103,7 @@ export class PlayerApp {
   /** Kills the browser under the running player, and takes hold of the window that follows. */
   async killBrowser(): Promise<void> {
     const profile = `--user-data-dir=${join(this.folder, 'browser')}`
-    const id = (await this.#left()).find(
-      ({ line }) => line.includes(profile) && !line.includes('--type='),
-    )?.id
+    const id = this.#left().find(({ line }) => line.includes(profile) && !line.includes('--type='))?.id
     await rm(this.#portFile, { force: true })
     process.kill(id!, 'SIGKILL')
     await this.letGo()
@@ -114,7 +113,7 @@ export class PlayerApp {
   /** Kills the browser's own sound process, as a fault in a driver would. */
   async killSoundProcess(): Promise<void> {
     const mark = '--utility-sub-type=audio.mojom.AudioService'
-    const id = (await this.#left()).find(({ line }) => line.includes(mark))?.id
+    const id = this.#left().find(({ line }) => line.includes(mark))?.id
     process.kill(id!, 'SIGKILL')
   }
 
@@ -263,17 +262,18 @@ export class PlayerApp {
 
   /** What still runs of this player, browser and tools included, as command lines. */
   async leftProcesses(): Promise<string[]> {
-    return (await this.#left()).map(({ line }) => line)
+    return this.#left().map(({ line }) => line)
   }
 
-  async #left(): Promise<{ id: number; line: string }[]> {
-    return (await processes()).filter(({ line }) => line.includes(this.#root))
+  #left(): { id: number; line: string }[] {
+    return processes().filter(({ line }) => line.includes(this.#root))
   }
 
   /** The process numbers of what the player has started with this in its command line. */
   async processes(part: string): Promise<number[]> {
-    const all = await processes()
-    return all.filter(({ line }) => line.includes(part)).map(({ id }) => id)
+    return processes()
+      .filter(({ line }) => line.includes(part))
+      .map(({ id }) => id)
   }
 
   /** Ends the program without any warning, as a power cut would. */
@@ -287,8 +287,8 @@ export class PlayerApp {
     await this.#process?.stop('SIGKILL')
     await this.letGo()
     // Parts of the browser outlive it for a moment, and would write into the folder that goes.
-    await until('every process to end', async () => {
-      const left = await this.#left()
+    await until('every process to end', () => {
+      const left = this.#left()
       for (const { id } of left) kill(id)
       return left.length === 0
     })
@@ -320,12 +320,18 @@ function kill(id: number): void {
   }
 }
 
-async function processes(): Promise<{ id: number; line: string }[]> {
-  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
-  return Promise.all(
-    ids.map(async (id) => {
-      const line = await readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')
-      return { id: Number(id), line: line.replaceAll('\0', ' ') }
-    }),
-  )
+/** At once, since the kernel answers at once: to wait for each of them would take ten times as long. */
+function processes(): { id: number; line: string }[] {
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .map((name) => ({ id: Number(name), line: commandLine(name) }))
+}
+
+function commandLine(id: string): string {
+  try {
+    return readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ')
+  } catch {
+    // It has just ended.
+    return ''
+  }
 }

@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { raiseThread } from '../../../system/raise-thread'
-import { helpersOf, SOUND_PROCESS } from './sound-process'
+import { partsOf, SOUND_PROCESS } from './sound-process'
 
 /** Where sound is made and handed on, by the names of the threads. */
 const THREADS = [
@@ -23,8 +23,8 @@ export class SoundPriority {
   /** Raises the threads that there are now. */
   async raise(profile: string): Promise<void> {
     if (process.platform !== 'linux') return
-    for (const { helper, names } of THREADS) {
-      for (const id of await helpersOf(profile, helper)) await this.#raiseThreads(id, names)
+    for (const { id, line } of await partsOf(profile)) {
+      for (const { helper, names } of THREADS) if (line.includes(helper)) await this.#raiseThreads(id, names)
     }
   }
 

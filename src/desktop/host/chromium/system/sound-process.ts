@@ -1,14 +1,22 @@
-import { readdir } from 'node:fs/promises'
-import { processFacts } from '../../../system/process-facts.mjs'
+import { readdir, readFile } from 'node:fs/promises'
 
 /** Marks the browser's sound process among its helpers. */
 export const SOUND_PROCESS = '--utility-sub-type=audio.mojom.AudioService'
 
-/** The processes of the browser with this profile whose command line has the mark; on Linux only. */
-export async function helpersOf(profile: string, mark: string): Promise<number[]> {
-  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name)).map(Number)
-  const lines = await Promise.all(ids.map(async (id) => (await processFacts(id))?.line ?? ''))
-  return ids.filter((_, at) => [`--user-data-dir=${profile}`, mark].every((one) => lines[at]!.includes(one)))
+export interface BrowserPart {
+  readonly id: number
+  /** Its command line. */
+  readonly line: string
+}
+
+/** The processes of the browser with this profile; on Linux only. */
+export async function partsOf(profile: string): Promise<BrowserPart[]> {
+  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
+  // Of each process of the computer no more than this: a card may be about to start.
+  const lines = await Promise.all(ids.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')))
+  return lines
+    .map((line, at) => ({ id: Number(ids[at]), line }))
+    .filter(({ line }) => line.includes(`--user-data-dir=${profile}`))
 }
 
 /**
@@ -17,5 +25,7 @@ export async function helpersOf(profile: string, mark: string): Promise<number[]
  */
 export async function endSoundProcess(profile: string): Promise<void> {
   if (process.platform !== 'linux') return
-  for (const id of await helpersOf(profile, SOUND_PROCESS)) process.kill(id, 'SIGKILL')
+  for (const { id, line } of await partsOf(profile)) {
+    if (line.includes(SOUND_PROCESS)) process.kill(id, 'SIGKILL')
+  }
 }
