@@ -14,8 +14,8 @@ const drawing = readdirSync(join(import.meta.dirname, 'src'), { recursive: true,
 
 export default defineConfig({
   test: {
-    // Some write real files, which takes its time on a busy machine.
-    testTimeout: 30_000,
+    // Some write real files or start FFmpeg many times, which takes its time on a busy machine.
+    testTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     projects: [
       { extends: true, test: { name: 'drawing', include: drawing } },

@@ -5,13 +5,9 @@ import { syncBuiltinESMExports } from 'node:module'
 import os from 'node:os'
 import { basename, delimiter, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
-import { vi } from 'vitest'
 import { temporaryFolder } from '../../testing/folder'
 
 const run = promisify(execFile)
-
-// Each start of FFmpeg takes a quarter of a second, and much more on a busy machine.
-vi.setConfig({ testTimeout: 60_000 })
 
 // The player's FFmpeg lets everything else go first; here it would wait for all the other tests.
 const { setPriority } = os
