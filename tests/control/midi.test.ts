@@ -56,6 +56,9 @@ test('thirteen controls are learned by touching them, and steer a show while dev
   await push('play')
   await app.hears(300)
   await ports.plug('Keyboard')
+  // Its cable is out for a moment, and the keyboard has its place meanwhile.
+  await ports.unplug(DESK)
+  await ports.plug(DESK)
   await push('next')
   await app.hears(500)
   await ports.unplug('Midi Through Port-0')
