@@ -87,9 +87,11 @@ test('the panel leaves the transport and the function menu free, however low the
   await leavesRoom()
   await resizeWindow(page, 1040, 700)
   await leavesRoom()
-  await app.click('Interface scale')
-  await page.getByRole('option', { name: '200%' }).click()
-  await leavesRoom()
+  for (const name of ['200%', '100%']) {
+    await app.click('Interface scale')
+    await page.getByRole('option', { name }).click()
+    await leavesRoom()
+  }
 })
 
 test('a line that is pulled out is silenced before the hall knows what it hears', async () => {

@@ -6,7 +6,7 @@ import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
+import { type Position, useFloatingPanelDrag, windowScale } from '../../windows/use-floating-panel-drag'
 import { useProWindow } from '../../windows/use-pro-window'
 import { ltcInputs, ltcOutputs } from '../output/devices'
 import { ProTimecodePanelView } from './panel-view'
@@ -55,8 +55,9 @@ function Panel({ sending }: { sending: boolean }) {
   const position = useRef<Position>(null)
 
   const detach = () => {
-    const { width, height } = WINDOW
-    void open('timecode', WINDOW_KINDS.timecode.title + WINDOW_TITLE_END, width, height, close)
+    const scale = windowScale()
+    const title = WINDOW_KINDS.timecode.title + WINDOW_TITLE_END
+    void open('timecode', title, WINDOW.width * scale, WINDOW.height * scale, close)
   }
   const dock = () => {
     close()
