@@ -59,6 +59,8 @@ export class LtcDecoder {
     } else {
       this.#halfPending = false
       this.#count = 0
+      // How long a line was silent or torn says nothing of its rate.
+      this.#syncAt = -1
     }
   }
 

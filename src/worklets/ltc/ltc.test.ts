@@ -128,6 +128,13 @@ describe('LTC', () => {
     expect(reports[0]).toEqual({ rateMismatch: true, detectedFps: expect.closeTo(25, 1) })
   })
 
+  it('has no other rate because the line was silent for a while', () => {
+    const { signal } = encode(3, (now) => ({ playing: now < 1 || now >= 2 }))
+    const { frames, reports } = decode(signal, 25)
+    expect(frames.length).toBeGreaterThan(40)
+    expect(reports.filter((report) => 'rateMismatch' in report)).toEqual([])
+  })
+
   it('is read off a weak, slanted line with hum and noise, and never out of noise alone', () => {
     const { signal } = encode(2, () => ({}))
     let smooth = 0
