@@ -47,9 +47,9 @@ export function createNotices({ store, env, scope }: PlayerCore): NoticeOps {
         lasting = message
         return end('error')
       }
-      const covered = store.get().errorNotice
-      const isNews = covered !== null && covered !== lasting && env.now() - errorAt < UNREAD_MS
-      if (kind === 'error' && isNews) unread = covered
+      const before = store.get().errorNotice
+      const wasRead = before === lasting || env.now() - errorAt >= UNREAD_MS
+      if (kind === 'error' && !wasRead) unread = before
       if (unread === message) unread = null
       show(message, kind)
     },
