@@ -81,6 +81,7 @@ test('thirteen controls are learned by touching them, and steer a show while dev
 test('a pad takes away the field in which somebody types: his card keeps what he wrote, and the hall hears none of it', async () => {
   const { page } = app
   await app.fire('song 1')
+  await app.hears(300)
   await page.getByLabel('标签标记').fill('Over')
   await push('next')
   await page.locator('.track-card.selected[data-track-id="song 2"]').waitFor()
