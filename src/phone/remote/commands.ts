@@ -1,6 +1,6 @@
 import type { RemoteAction } from '#shared/remote/records'
 import { actionId } from '../common/action-id'
-import type { Computer } from './computer'
+import { type Computer, EXPIRED } from './computer'
 import { isConnected, isFree, type Message, type RemotePage } from './page'
 import type { Polls } from './polls'
 
@@ -25,11 +25,12 @@ const STOPS: Types = new Set(['stop', 'stopEsc'])
 /** A shaking finger taps again within this time, and would skip a card that nobody has seen. */
 const STEADY_MS = 500
 
-export const failed = (error: unknown): Message => ({
-  text: '{0}。请确认电脑状态后再操作。',
-  failure: (error as Error).message,
-  isError: true,
-})
+export function failed(error: unknown): Message {
+  const failure = (error as Error).message
+  // That one ends with the same advice.
+  const text = failure === EXPIRED ? '{0}。' : '{0}。请确认电脑状态后再操作。'
+  return { text, failure, isError: true }
+}
 
 export function createCommands(page: RemotePage, computer: Computer, polls: Polls): Commands {
   /** A stop overtakes what waits: what comes of that is no news any more. */
