@@ -92,8 +92,12 @@ test('a note written in every way reads the same in field, card and list, after 
   await app.press('Shift+ArrowLeft', 'Shift+ArrowLeft')
   await page.getByRole('button', { name: '字体颜色', exact: true }).click()
   await page.getByRole('button', { name: '字体颜色 #A34348' }).click()
-  await app.press('Escape', 'End')
+  await app.press('Escape')
+  // The palette gives the keys back when it has gone.
+  await page.locator('[data-note-editor]:focus').waitFor()
+  await app.press('End')
   await app.click('麦克风')
+  await expect.poll(written).toContain('麦克风')
   await page.keyboard.type('two 🎬')
 
   await page.evaluate(() => window.ombrixDesktop?.copyText('第一\r\n第二'))
@@ -107,8 +111,8 @@ test('a note written in every way reads the same in field, card and list, after 
   for (let step = 0; step < 9; step += 1) await app.press('Control+Shift+z')
   await expect.poll(written).toBe(text)
 
+  await expect.poll(async () => (await pieces()).map(([piece]) => piece).join('')).toBe(text)
   const drawn = await pieces()
-  expect(drawn.map(([piece]) => piece).join('')).toBe(text)
   expect(drawn).toContainEqual([expect.stringContaining('灯光'), 'rgb(163, 67, 72)'])
   await page.getByRole('button', { name: '横条列表' }).click()
   await expect.poll(pieces).toEqual(drawn)
