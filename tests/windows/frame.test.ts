@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { PlayerApp } from '../harness/player-app'
 import { until, untilFile } from '../harness/processes'
 import { browserPages, browserPort } from './browser-pages'
@@ -80,7 +80,7 @@ test('neither an open menu nor a dialog of the system holds back the close', asy
   await untilFile(`${dialog}.id`)
   await app.quit()
   const id = Number(await readFile(`${dialog}.id`, 'utf8'))
-  expect(() => process.kill(id, 0)).toThrow('ESRCH')
+  await vi.waitFor(() => expect(() => process.kill(id, 0)).toThrow('ESRCH'), 5_000)
   await rm(tools, { recursive: true })
 })
 

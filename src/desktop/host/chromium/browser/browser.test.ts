@@ -57,6 +57,10 @@ async function left(ids: readonly number[] = []): Promise<number[]> {
   return ids.filter((_, at) => facts[at])
 }
 
+/** A killed process has let go of all that it held a moment before it is gone. */
+const allGone = (ids: readonly number[] = []) =>
+  vi.waitFor(async () => expect(await left(ids)).toEqual([]), 3_000)
+
 test.each(['hangs', 'answers', 'ends'])(
   'a browser that %s and opens no window is ended wholly and started once more',
   async (fault) => {
@@ -64,7 +68,7 @@ test.each(['hangs', 'answers', 'ends'])(
     const page = await browser.open(ADDRESS, LOOK)
     const [first, second] = await starts()
     expect(page.id).toBe(`page of ${second![0]}`)
-    expect(await left(first)).toEqual([])
+    await allGone(first)
     // The second one is the browser now, and the end of the first none of its own.
     await browser.call('Target.getTargets')
     expect(gone).not.toHaveBeenCalled()
@@ -79,7 +83,7 @@ test('a program that ends while its browser hangs leaves none, and starts none',
   await opening
   const all = await starts()
   expect(all).toHaveLength(1)
-  expect(await left(all.flat())).toEqual([])
+  await allGone(all.flat())
 })
 
 test('a further window that doesn’t open leaves the running browser alone', async () => {
@@ -88,7 +92,7 @@ test('a further window that doesn’t open leaves the running browser alone', as
   await expect(browser.open(ADDRESS, LOOK)).rejects.toThrow('opened no window')
   const [first, second] = await starts()
   expect(await left(first)).toEqual(first)
-  expect(await left(second)).toEqual([])
+  await allGone(second)
 })
 
 test('a helper that hangs doesn’t hide the end of its browser', async () => {
@@ -97,5 +101,5 @@ test('a helper that hangs doesn’t hide the end of its browser', async () => {
   const [[id, helper]] = (await starts()) as [[number, number]]
   process.kill(id, 'SIGKILL')
   await vi.waitFor(() => expect(gone).toHaveBeenCalled(), 10_000)
-  expect(await left([helper])).toEqual([])
+  await allGone([helper])
 })
