@@ -13,7 +13,7 @@ const WITHOUT_COMPUTER = { sending: false, settling: false }
 export const showsLyrics = ({ mode, lyricsChosen }: RemoteView): boolean => mode === 'prompt' && lyricsChosen
 
 /** How long the page waits between two looks at the computer. */
-export function pollDelay(view: RemoteView, isHidden: boolean): number {
+function pollDelay(view: RemoteView, isHidden: boolean): number {
   if (isHidden) return 1800
   if (view.volumeSide) return 150
   return showsLyrics(view) ? 250 : 600

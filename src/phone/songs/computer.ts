@@ -17,7 +17,7 @@ export class LostConnection extends Error {
 }
 
 /** The computer's own words are Chinese. Any others come from the browser and help nobody. */
-export const userMessage = (message: unknown): string =>
+const userMessage = (message: unknown): string =>
   typeof message === 'string' && /[\u3400-\u9fff]/.test(message) ? message : LOST
 
 /** What an answer says about its failure. */

@@ -205,7 +205,7 @@ export function behindDoors(operations: PlayerOps, guards: Guards, moments: Mome
     const guardedOperation = (...given: unknown[]) => {
       // Some callers wait for the answer; to all others it is nothing.
       if (refuses()) return Promise.resolve()
-      if (door === 'command') moments.tell('hand', { operation: name })
+      if (door === 'command') moments.tell('hand', null)
       return operation(...given)
     }
     return [name, guardedOperation]

@@ -37,7 +37,7 @@ export type Command = Act & {
 interface Happenings {
   command: Command
   /** A command of the Player is used, also one that leaves alone what plays; told before it acts. */
-  hand: { readonly operation: string }
+  hand: null
   /** A phone has chosen a card; told with what was selected before. */
   phoneSelected: { readonly before: SelectionRecord }
   /** A start takes its deck; it may still fail. `afresh` is false where a paused card goes on. */

@@ -17,7 +17,7 @@ const NO_MATCH = '同步状态不匹配，已退出跟随；当前播放继续�
 const NOT_APPLIED = '无法应用同步状态，本机播放继续。'
 
 /** Whether a message is about the show that this computer follows, as the host has it open now. */
-export function isOfBoundShow({ projectBinding: binding }: SyncStatus, project: SyncProject): boolean {
+function isOfBoundShow({ projectBinding: binding }: SyncStatus, project: SyncProject): boolean {
   if (!binding) return true
   return (
     binding.state === 'following' && sameProject(binding, project) && binding.revision === project.revision

@@ -15,7 +15,7 @@ const LIMIT_MS = 8000
 const PATTERN = [35, 45, 35]
 /** Read at arm's length, in the dark. */
 const LETTERS = { smallest: 28, largest: 44 }
-export const NO_NAME = '请先填写台助称呼'
+const NO_NAME = '请先填写台助称呼'
 
 /** Cues for somebody behind the stage, who confirms each with one press. */
 export function createAssistant(page: DisplayPage, polls: Polls, token: string): Painter {

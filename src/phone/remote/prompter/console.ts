@@ -12,7 +12,7 @@ const NAMES = { next: '下一首', previous: '上一首' }
 const ENDS = { next: '已到末尾', previous: '已到开头' }
 
 /** What a swipe would fire, as source texts; a card's name stands for itself. */
-export function describeTarget(direction: Direction, target: NavigationTarget | undefined) {
+function describeTarget(direction: Direction, target: NavigationTarget | undefined) {
   const name = target?.name.trim() ?? ''
   switch (target?.state) {
     case 'blocked':
