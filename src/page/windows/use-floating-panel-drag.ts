@@ -1,8 +1,9 @@
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import type { Stop } from '#shared/scope'
 import { type Box, clampToWindow, type Extent, WINDOW_MARGIN } from '../controls/surfaces/clamp-to-window'
-import { ATTRIBUTE, byClass, CLASS } from '../marks'
+import { ATTRIBUTE } from '../marks'
 import { avoidMacWindowButtons, protectFloatingCaption } from './floating-caption'
+import { footOf, transport, transportFoot, windowScale } from './measures'
 
 export interface Position {
   x: number
@@ -43,13 +44,6 @@ interface DragOptions {
 }
 
 const SMALLEST_PAGE = 64
-
-/** How much larger than designed the window is drawn. */
-export const windowScale = () => Number(document.documentElement.style.getPropertyValue('--scale')) || 1
-
-const transport = () => document.querySelector(byClass(CLASS.transport))
-const footOf = (roof: Element | null) => roof?.getBoundingClientRect().bottom ?? 0
-export const transportFoot = () => footOf(transport())
 
 /** Only a hand moves a panel over the clock, or over pause, stop and next. */
 const BELOW_TRANSPORT: PanelBounds = {

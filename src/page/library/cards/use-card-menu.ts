@@ -1,6 +1,6 @@
 import { type MouseEvent, type RefObject, useCallback, useRef, useState } from 'react'
 import { ATTRIBUTE } from '../../marks'
-import { windowScale } from '../../windows/use-floating-panel-drag'
+import { windowScale } from '../../windows/measures'
 import type { LibraryProps } from '../props'
 import type { OpenMenu } from './card-menu'
 

@@ -6,7 +6,8 @@ import { usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { type Position, useFloatingPanelDrag, windowScale } from '../../windows/use-floating-panel-drag'
+import { windowScale } from '../../windows/measures'
+import { type Position, useFloatingPanelDrag } from '../../windows/use-floating-panel-drag'
 import { useProWindow } from '../../windows/use-pro-window'
 import { ltcInputs, ltcOutputs } from '../output/devices'
 import { ProTimecodePanelView } from './panel-view'
@@ -15,6 +16,7 @@ import { timecodePanelSnapshot } from './snapshot'
 import './panel.css'
 
 const WINDOW = { width: 360, height: 190 }
+
 /** Appears while timecode runs. Closing or moving it changes nothing but what is seen. */
 export function ProTimecodePanel() {
   const { output, chase } = usePlayer().timecode

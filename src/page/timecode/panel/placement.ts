@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
 import { type Box, clampToWindow, type Extent } from '../../controls/surfaces/clamp-to-window'
 import { byClass, CLASS } from '../../marks'
-import { type PanelBounds, transportFoot, windowScale } from '../../windows/use-floating-panel-drag'
+import { transportFoot, windowScale } from '../../windows/measures'
+import type { PanelBounds } from '../../windows/use-floating-panel-drag'
 
 const LEFT = 8
 /** With a status of three lines. */

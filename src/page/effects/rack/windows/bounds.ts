@@ -1,5 +1,6 @@
 import type { Box, Extent } from '../../../controls/surfaces/clamp-to-window'
-import { type PanelBounds, transportFoot } from '../../../windows/use-floating-panel-drag'
+import { transportFoot } from '../../../windows/measures'
+import type { PanelBounds } from '../../../windows/use-floating-panel-drag'
 
 /** What stays in view of a window that is pushed aside, and of its title bar. */
 const IN_VIEW = { width: 120, titleBar: 36 }

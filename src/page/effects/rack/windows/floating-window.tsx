@@ -19,12 +19,12 @@ import { Icon } from '../../../controls/icon'
 import { CLASS } from '../../../marks'
 import { useUiPreferences } from '../../../preferences/store'
 import { t } from '../../../text/i18n'
+import { windowScale } from '../../../windows/measures'
 import {
   bringToFront,
   type PanelBounds,
   type Position,
   useFloatingPanelDrag,
-  windowScale,
 } from '../../../windows/use-floating-panel-drag'
 import { useProWindow } from '../../../windows/use-pro-window'
 import { effectWindowBounds } from './bounds'
