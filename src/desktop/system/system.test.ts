@@ -73,6 +73,10 @@ test('copying is confirmed by reading back, and both directions have a limit', a
   expect(await copyText('x'.repeat(65_536))).toBe(true)
   expect(await readCue()).toHaveLength(20_000)
   await expect(copyText('x'.repeat(65_537))).rejects.toThrow('复制内容无效')
+  fake.host.clipboard.writeText = async (text) => {
+    fake.clipboard = text.replaceAll('\n', '\r\n')
+  }
+  expect(await copyText('as Windows\nkeeps it')).toBe(true)
   fake.host.clipboard.writeText = async () => {}
   await expect(copyText('other')).rejects.toThrow('复制失败，请重试')
 })
