@@ -21,7 +21,7 @@ export function packagesSubject(context: DesktopContext): Subject {
   media.busy.push(() => transfers.active)
   media.sounding.subscribe(() => transfers.refreshProgress())
 
-  const isBusy = () => transfers.active || context.closing || context.restartGate.active
+  const isBusy = () => media.busy.some((isBusy) => isBusy()) || context.closing || context.restartGate.active
   const recover = () =>
     scratch.recover({ isBusy, onError: (error) => log(t('清理上次演出包临时文件失败'), error) })
 
