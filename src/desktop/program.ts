@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { operation } from '#shared/bridge/table'
 import { thrownText } from '#shared/text/failure-text'
-import { PRODUCT_NAME, WINDOW_TITLE } from '#shared/text/product'
+import { WINDOW_TITLE } from '#shared/text/product'
 import { registerOperations } from './bridge/gate'
 import type { DesktopContext } from './context'
 import { createContext } from './create-context'
@@ -70,7 +70,7 @@ async function endFailedStart(
   const told = writeFailure(error)
   const reason = thrownText(told)
   await host.dialogs
-    .error(t('{0} 无法启动', [PRODUCT_NAME]), t('本地播放器启动失败。\n\n{0}', [reason]))
+    .error(t('{0} 无法启动', [WINDOW_TITLE]), t('本地播放器启动失败。\n\n{0}', [reason]))
     .catch((failure) => log(t('桌面应用启动失败'), failure))
   process.exitCode = 1
   blankWindow?.destroy()
