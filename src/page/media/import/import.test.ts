@@ -102,6 +102,14 @@ test('batches become cards behind the selected one, checked and saved, while the
   })
 })
 
+test('an import of several batches leaves a sorted show sorted', async () => {
+  const { state, store, cards, ...player } = await setUp(['b.wav', 'a.wav'])
+  store.set({ projects: [{ ...state().projects[0]!, sortMode: 'name-asc' }] })
+  await player.import()
+  expect(cards()).toHaveLength(3)
+  expect(state().projects[0]!.sortMode).toBe('name-asc')
+})
+
 test('a card that is selected while files come in stays the one to be played', async () => {
   let copied = () => {}
   const { state, cards, ...player } = await setUp(

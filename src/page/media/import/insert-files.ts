@@ -103,9 +103,12 @@ export function insertCards(
   const { host } = importing
   const { target, lastId } = cursor
   const project = validateImportTarget(importing, run, cursor)
-  const place = lastId
-    ? { ...target, anchorId: lastId, placement: 'after' as const, slot: undefined }
-    : target
+  const positioned = target.anchorId !== undefined || target.slot !== undefined
+  // An exact place ends the sorting of a show: only one that the operator named may do that.
+  const place =
+    positioned && lastId
+      ? { ...target, anchorId: lastId, placement: 'after' as const, slot: undefined }
+      : target
   const isFirst = run.ordinal === 0
   const { activeProjectId, selection } = host.state()
   const selects = activeProjectId === project.id && selection === run.replaces
@@ -126,7 +129,6 @@ export function insertCards(
     run.replaces = null
     host.select(cards[0]!.id)
   }
-  const positioned = target.anchorId !== undefined || target.slot !== undefined
   if (isFirst && positioned && sortModeOf(project) !== 'manual') {
     host.notify('已按指定位置插入，排列已切换为手动')
   }
