@@ -5,15 +5,28 @@ import { asfSeconds } from './asf-length'
 import { aviSeconds } from './avi-length'
 import { matroskaSeconds } from './matroska-length'
 import { mp4Seconds } from './mp4-length'
-import { firstMpegFrame } from './mpeg-frames'
+import { firstFrameIn, isPartOfSong } from './mpeg-frames'
 import { oggSeconds } from './ogg-length'
-import { readingRanges } from './positioned-reads'
+import { type RangeReader, readingRanges } from './positioned-reads'
 
 /** Encoders round to whole packets and count silence that nobody hears. */
 export const LENGTH_TOLERANCE_SECONDS = 0.5
 
+async function mpegSeconds(file: RangeReader): Promise<number | null> {
+  const first = await firstFrameIn(file)
+  return first && !(await isPartOfSong(file, first)) ? first.seconds : null
+}
+
 /** Each answers null for files that are not its own. */
-const CONTAINERS = [oggSeconds, mp4Seconds, appleSeconds, asfSeconds, matroskaSeconds, aviSeconds]
+const CONTAINERS = [
+  oggSeconds,
+  mp4Seconds,
+  appleSeconds,
+  asfSeconds,
+  matroskaSeconds,
+  aviSeconds,
+  mpegSeconds,
+]
 
 export const damaged = (details?: string) => {
   const failure = audioError('无法完整解码此音频，请检查文件是否损坏或编码不受支持', 'invalid_audio')
@@ -40,14 +53,13 @@ export async function requireWholeLength(
 /** Null where the container says nothing, or nothing that can be read. */
 async function declaredSeconds(path: string, size: number, signal?: AbortSignal): Promise<number | null> {
   try {
-    const seconds = await readingRanges(path, size, signal, async (file) => {
+    return await readingRanges(path, size, signal, async (file) => {
       for (const secondsOf of CONTAINERS) {
         const seconds = await secondsOf(file)
         if (seconds !== null) return seconds
       }
       return null
     })
-    return seconds ?? (await firstMpegFrame(path, size, signal))?.seconds ?? null
   } catch (error) {
     if (isCanceled(error)) throw error
     return null

@@ -4,6 +4,8 @@ import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../testing/folder'
 import { openLibrary } from '../testing/library'
 import { damage, makeTone, makeTones } from '../testing/tones'
+import { id3Length } from './id3-tag'
+import { mpegFrameAt } from './mpeg-frames'
 
 const MUSIC = {
   'vorbis.ogg': '-c:a libvorbis',
@@ -12,6 +14,7 @@ const MUSIC = {
   'constant.mp3': '',
   'variable.mp3': '-q:a 2',
   'aac.m4a': '-movflags +faststart',
+  'paused.m4a': '-movflags +faststart -bsf:a setts=ts=TS+if(gte(N\\,100)\\,88200\\,0)',
   'pcm.aiff': '-c:a pcm_s24be',
   'pcm.caf': '',
   'old.wma': '',
@@ -26,11 +29,20 @@ async function shorten(path: string): Promise<void> {
   await writeFile(path, bytes)
 }
 
+/** Keeps the first frames of an MP3, with the count of them all, as an editor does that encodes nothing anew. */
+async function cut(path: string, frames: number): Promise<void> {
+  const bytes = await readFile(path)
+  let end = id3Length(bytes)
+  for (let frame = 0; frame < frames; frame++) end += mpegFrameAt(bytes, end)!.length
+  await writeFile(path, bytes.subarray(0, end))
+}
+
 test('music that comes out shorter than it should be is damaged; unusual files are not', async () => {
   const folder = await temporaryFolder()
   const paths = await makeTones(folder, MUSIC, { seconds: 8 })
-  await makeTones(folder, { 'edited.m4a': '' }, { seconds: 8, frequency: 300 })
+  await makeTones(folder, { 'edited.m4a': '', 'cut.mp3': '-q:a 2' }, { seconds: 8, frequency: 300 })
   await shorten(join(folder, 'edited.m4a'))
+  await cut(join(folder, 'cut.mp3'), 80)
   const broken: string[] = []
   for (const [at, path] of paths.entries()) {
     const bytes = await readFile(path)
@@ -56,7 +68,7 @@ test('music that comes out shorter than it should be is damaged; unusual files a
     )
   }
   for (const path of paths) expect([path, await outcomeOf(path)]).toEqual([path, 8])
-  expect(await outcomeOf(join(folder, 'edited.m4a'))).toBe(2)
+  for (const name of ['edited.m4a', 'cut.mp3']) expect(await outcomeOf(join(folder, name))).toBe(2)
   for (const path of broken) expect([path, await outcomeOf(path)]).toEqual([path, 'invalid_audio'])
 })
 

@@ -5,6 +5,8 @@ interface Box {
   /** Where its content begins and ends. */
   from: number
   to: number
+  /** It should be longer than what is there of it. */
+  isCut: boolean
 }
 
 /** The boxes of a range, one after the other; what runs past the end of the file is cut there. */
@@ -17,7 +19,8 @@ async function* boxes(file: RangeReader, { from, to }: Pick<Box, 'from' | 'to'>)
     const size = short === 0 ? to - at : isLong ? Number(head.readBigUInt64BE(8)) : short
     const body = at + (isLong ? 16 : 8)
     if (size < body - at) return
-    yield { type: head.toString('latin1', 4, 8), from: body, to: Math.min(to, at + size) }
+    const end = at + size
+    yield { type: head.toString('latin1', 4, 8), from: body, to: Math.min(to, end), isCut: end > to }
     at += size
   }
 }
@@ -68,11 +71,20 @@ async function editedSeconds(
   return units / rate
 }
 
-/** Seconds of the first sound track in a file of the MP4 family, up to its last sample. Null for other files. */
+async function isWhole(file: RangeReader): Promise<boolean> {
+  for await (const { isCut } of boxes(file, { from: 0, to: file.size })) if (isCut) return false
+  // Some downloads take the whole room of the file at their start.
+  return !(await file.read(file.size - 16, 16)).every((byte) => byte === 0)
+}
+
+/**
+ * Seconds of the first sound track that an MP4 file declares when its end is missing. Null for whole ones: screens and
+ * live streams are recorded with pauses, which count as time and hold no sound.
+ */
 export async function mp4Seconds(file: RangeReader): Promise<number | null> {
   const whole = { from: 0, to: file.size }
   const brand = await file.read(4, 4)
-  if (brand.toString('latin1') !== 'ftyp') return null
+  if (brand.toString('latin1') !== 'ftyp' || (await isWhole(file))) return null
   const movie = await boxAt(file, whole, 'moov')
   if (!movie) return null
   const clock = await readClock(file, await boxAt(file, movie, 'mvhd'))

@@ -88,13 +88,38 @@ export async function firstFrameIn(file: RangeReader): Promise<FirstFrame | null
   return null
 }
 
+const LONGEST_FRAME = 1441
+
+/** Whether the file ends with a whole frame, or with a tag behind one. */
+async function endsWithFrame(file: RangeReader): Promise<boolean> {
+  const tail = await file.read(Math.max(0, file.size - WINDOW_BYTES), WINDOW_BYTES)
+  for (let start = 0; start < LONGEST_FRAME; start++) {
+    let at = start
+    for (let frame = mpegFrameAt(tail, at); frame?.length; frame = mpegFrameAt(tail, at)) at += frame.length
+    const isEnd = at === tail.length || /^(TAG|APETAGEX)/.test(tail.toString('latin1', at, at + 8))
+    if (at > start && isEnd) return true
+  }
+  return false
+}
+
+/**
+ * Whether somebody has kept only some of the frames. The first one still tells of the whole song then; a download that
+ * broke off hardly ever ends with a whole frame.
+ */
+export async function isPartOfSong(file: RangeReader, first: FirstFrame): Promise<boolean> {
+  return file.size - first.soundAt + first.length < first.bytes && (await endsWithFrame(file))
+}
+
 interface Declared {
   readonly seconds: number | null
+  /** From the first frame to the end of the music; 0 when it isn't told. */
+  readonly bytes: number
   /** Samples of encoder and decoder in front of the music, which a decode of the file leaves out. */
   readonly leftOut: number
 }
 
 const HAS_FRAME_COUNT = 1
+const HAS_BYTES = 2
 /** Sizes of the fields that the flags announce, from the lowest bit on. */
 const FIELD_BYTES = [4, 4, 100, 4]
 /** In the encoder's own record, behind those fields. */
@@ -104,13 +129,14 @@ const DECODER_DELAY = 529
 /** An encoder that knows the whole song counts its frames in the first one, and tells its own delay. */
 function declaredBy(first: Buffer, { layer, sampleRate, samples }: MpegFrame): Declared {
   const at = Math.max(first.indexOf('Xing'), first.indexOf('Info'))
-  if (layer !== 3 || at < 0 || at + 12 > first.length) return { seconds: null, leftOut: 0 }
+  if (layer !== 3 || at < 0 || at + 16 > first.length) return { seconds: null, bytes: 0, leftOut: 0 }
   const flags = first.readUInt32BE(at + 4)
   const counts = (flags & HAS_FRAME_COUNT) !== 0
   const encoder = FIELD_BYTES.reduce((end, size, bit) => end + (flags & (1 << bit) ? size : 0), at + 8)
   const knowsDelay = /^La(?:me|v)/i.test(first.toString('latin1', encoder, encoder + 4))
   return {
     seconds: counts ? (first.readUInt32BE(at + 8) * samples) / sampleRate : null,
+    bytes: flags & HAS_BYTES ? first.readUInt32BE(counts ? at + 12 : at + 8) : 0,
     leftOut:
       knowsDelay && encoder + DELAY_AT + 2 <= first.length
         ? (first.readUInt16BE(encoder + DELAY_AT) >>> 4) + DECODER_DELAY
