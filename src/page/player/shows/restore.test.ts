@@ -156,7 +156,7 @@ it('a card that was asked for is not lost when a sequence goes on during its che
   expect(player.store.get().playingIds).toEqual(['c'])
 })
 
-it('tries a check again that the desktop side put off while music played', async () => {
+async function withCheckPutOff() {
   const answers = [{ ok: false as const, error: { code: 'preparation_deferred' as const, message: '' } }]
   const show = testShow([{ name: 'a', mediaId: media('a'), src: undefined }])
   const desktop = createTestDesktop(testLibrary([show]), {
@@ -164,6 +164,19 @@ it('tries a check again that the desktop side put off while music played', async
   })
   const player = await go({ desktop: desktop.bridge })
   expect(player.card('a').status).toBe('checking')
+  return player
+}
+
+it('goes on with checks that the desktop side put off once the show is unlocked', async () => {
+  const player = await withCheckPutOff()
+  await player.ops.toggleShowLock()
+  await player.ops.toggleShowLock()
+  await player.advance(0.5)
+  expect(player.card('a').status).toBe('ready')
+})
+
+it('tries a check again that the desktop side put off while music played', async () => {
+  const player = await withCheckPutOff()
   await player.open('a')
   await player.advance(0.5)
   expect(player.store.get().playingId).toBe('a')

@@ -135,9 +135,10 @@ export function createRestoredChecks(core: PlayerCore) {
         () => rescope(),
       )
       store.watch(
-        (state) => state.playingIds.length,
-        (playing) => {
-          if (playing === 0) queue?.resumeBackground()
+        // The desktop side puts them off for both.
+        ({ playingIds, showLocked }) => playingIds.length > 0 || showLocked,
+        (busy) => {
+          if (!busy) queue?.resumeBackground()
         },
       )
     },
