@@ -16,10 +16,13 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
 
   /** Switched off means that nothing sounds there and no card waits for it. */
   function leaveWhenOff(): void {
-    const { restore, monitorSettings, monitorSettingsReady } = store.get()
+    const { restore, monitorSettings, monitorSettingsReady, clipboard } = store.get()
     if (restore === 'running' || !monitorSettingsReady || monitorSettings.enabled) return
     if ([...engine.decks.values()].some((deck) => deck.outputBus === 'monitor')) ops.stopMonitorOutput()
     ops.patchTracks(markedIds(), () => ({ monitorOutput: undefined }))
+    if (!clipboard) return
+    const tracks = clipboard.tracks.map((track) => ({ ...track, monitorOutput: undefined }))
+    store.set({ clipboard: { ...clipboard, tracks } })
   }
 
   const mirror = () => {
