@@ -125,3 +125,13 @@ it('switched off, no card belongs to the monitor any more', async () => {
   await player.advance(1)
   expect(heard()).toEqual(['ears'])
 })
+
+it('of several cards in the ears the transport shows the one that was clicked', async () => {
+  const { player, heard } = await listening([{ name: 'more', monitorOutput: true, solo: false }])
+  player.ops.patchTrack('ears', { solo: false })
+  player.ops.selectManyTracks(['ears', 'more'])
+  await player.press('Enter')
+  await player.advance(1)
+  expect(heard('phones')).toHaveLength(2)
+  expect(player.derived.transport().track?.id).toBe(player.store.get().selection.primaryId)
+})

@@ -77,6 +77,7 @@ export function createGroup(core: PlayerCore): GroupOps {
     const primary = tracks.find((track) => track.id === asked.selection.primaryId) ?? tracks[0]
     if (!primary || !core.engine.decks.get(primary.id)?.playRequested) return
     store.set({ monitorPrimaryId: primary.id })
+    if (store.get().selection.primaryId === primary.id) ops.setTransportMonitorId(primary.id)
     const scope = memory.playbackLists.get(primary.id)?.navigationScope
     ops.commitShowNavigation(primary.id, scope ?? ops.captureNavigationScope(primary), bus)
   }
