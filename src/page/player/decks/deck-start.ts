@@ -32,13 +32,16 @@ export function beginDeck(
   const afresh = start.restart || (!start.resumePaused && (deck.playedGeneration === undefined || outside))
   const newPass = afresh || deck.markerPlayback?.needsBegin()
 
+  // Who put a paused card at its end has ended it by hand, though it sounds once more.
+  const endsByHand = start.resumePaused && memory.manualEnds.get(track.id) === deck.generation
   memory.startCommands.set(deck, start.command)
   deck.generation += 1
   deck.pending = true
   deck.playRequested = true
   deck.stopRequest = undefined
   deck.waiting = false
-  memory.manualEnds.delete(track.id)
+  if (endsByHand) memory.manualEnds.set(track.id, deck.generation)
+  else memory.manualEnds.delete(track.id)
   silenceDeck(deck)
   restDecoder(deck)
   deck.isFadingOut = false

@@ -45,16 +45,18 @@ it('goes on in its own show while another one is open and the window is hidden',
   expect(player.heard()).toEqual({ b: 1 })
 })
 
-it('jumps to the standby room and comes back to the show with "next"', async () => {
+function withRoom() {
   const room = { id: 'room', name: 'Room', color: '#11a99a', isStandby: true }
   const show = testShow([
     short('a', { jumpToStandby: true, standbyCategoryId: 'room' }),
     short('b'),
     { name: 'wait', categoryId: 'room' },
   ])
-  const player = await go({
-    library: testLibrary([{ ...show, categories: [...show.categories, room] }]),
-  })
+  return go({ library: testLibrary([{ ...show, categories: [...show.categories, room] }]) })
+}
+
+it('jumps to the standby room and comes back to the show with "next"', async () => {
+  const player = await withRoom()
   player.ops.chooseCategory('category')
   await player.open('a')
   await player.advance(6)
@@ -62,6 +64,18 @@ it('jumps to the standby room and comes back to the show with "next"', async () 
   await player.press('PageDown')
   await player.advance(0.5)
   expect(player.heard()).toEqual({ b: 1 })
+})
+
+it('jumps nowhere from a card that the operator put at its end, also while it was paused', async () => {
+  const player = await withRoom()
+  await player.open('a')
+  await player.advance(1)
+  await player.press('Space')
+  await player.advance(1)
+  player.ops.seekTo(4.98 / 5)
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.heard()).toEqual({})
 })
 
 it('starts nothing after a stop, however close to the end it comes', async () => {
