@@ -5,12 +5,12 @@ import { useObservable } from '../use-observable'
 /** The monitor's panel with what the Player knows, and may change now. */
 export function MonitorSettings() {
   const { ops, monitorSettings, following } = usePlayer()
-  const isLed = useObservable(following.on)
+  const lockedByHost = useObservable(following.locked)
   const { value: settings, loaded, saving, error } = useObservable(monitorSettings.state)
   const showLocked = usePlayerState((state) => state.showLocked)
   const outputDeviceId = usePlayerState((state) => state.outputDeviceId)
   const failure = usePlayerState((state) => state.monitorOutputError)
-  const reason = isLed
+  const reason = lockedByHost
     ? '多机跟随中，请退出跟随后设置监听'
     : showLocked
       ? '请先解除演出锁'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { go } from '../../testing/player'
+import { go, type TestPlayer } from '../../testing/player'
 
 it('gives a card its key, which then plays it, and names who lost the key', async () => {
   const player = await go({ cards: [{ name: 'a', quickPlayKey: 'KeyQ' }, { name: 'b' }] })
@@ -18,9 +18,12 @@ it('gives a card its key, which then plays it, and names who lost the key', asyn
   expect(player.ops.assignShortcut(target, 'KeyQ')).toEqual({ ok: true, message: '快捷键未改变' })
 })
 
-it('changes no card under the show lock, but any key that no card has', async () => {
+it.each<[string, (player: TestPlayer) => unknown]>([
+  ['under the show lock', ({ ops }) => ops.toggleShowLock()],
+  ['while another computer decides about the shows', ({ following }) => following.lock(true)],
+])('changes no card %s, but any key that no card has', async (_, lock) => {
   const player = await go({ cards: [{ name: 'a', quickPlayKey: 'KeyQ' }] })
-  await player.ops.toggleShowLock()
+  await lock(player)
   const next = { kind: 'action', action: 'next' } as const
   expect(player.ops.assignShortcut(next, 'KeyQ').ok).toBe(false)
   expect(player.card('a').quickPlayKey).toBe('KeyQ')

@@ -60,9 +60,11 @@ export function createShortcuts({ env, store, guards, ops }: PlayerCore): Shortc
 
   function commit(plan: AcceptedShortcutPlan, otherwise: string): ShortcutAnswer {
     const before = owners()
-    if (plan.projects !== before.projects) {
-      if (store.get().showLocked) return refuse('请先解除演出锁，再替换曲目快捷键。')
-      if (guards.commands()) return refuse('请先退出多机跟随，再替换曲目快捷键。')
+    if (plan.projects !== before.projects && guards.edits()) {
+      const { showLocked } = store.get()
+      return refuse(
+        showLocked ? '请先解除演出锁，再替换曲目快捷键。' : '请先退出多机跟随，再替换曲目快捷键。',
+      )
     }
     if (!plan.changed) return { ok: true, message: t('快捷键未改变') }
     const message = feedback(plan, otherwise)
