@@ -32,7 +32,7 @@ export function createMonitorSnapshot(
       const output = outputs.list.get().find(({ deviceId }) => deviceId === outputDeviceId)
       const { title, stops } = derived.comingCard()
       const next: MonitorSnapshot = {
-        track: library.track(playingId) ?? null,
+        track: library.track(playingId) ?? (playingId === null ? null : derived.hall()),
         isPlaying: playingId !== null && playingIds.includes(playingId),
         projectName: (library.projectOf(playingId) ?? library.activeProject())?.name ?? '',
         nextTitle: stops ? t('本次播放结束后停止') : title,
