@@ -188,6 +188,27 @@ test('no selection or lock moves the board, in a small window with large letters
   await page.setViewportSize({ width: 1280, height: 720 })
 })
 
+test('arrow keys bring the columns into view that a small window hides', async () => {
+  const { page } = app
+  const columns = async (count: number) => {
+    await page.locator('.library-topbar .pair').getByRole('button').first().click()
+    await page.getByRole('option', { name: `${count}`, exact: true }).click()
+  }
+  const rightEdge = async (one: Locator) => {
+    const { x, width } = (await one.boundingBox())!
+    return x + width
+  }
+  await drag(card('d'), cell(7))
+  await page.setViewportSize({ width: 1040, height: 700 })
+  await columns(8)
+  await card('b').click()
+  for (const _ of ['c', 'e', 'd']) await app.press('ArrowRight')
+  await expect.poll(selected).toBe('d')
+  expect(await rightEdge(card('d'))).toBeLessThanOrEqual(await rightEdge(page.locator('.tracks-viewport')))
+  await columns(3)
+  await page.setViewportSize({ width: 1280, height: 720 })
+})
+
 test('menus and pickers come and go by Escape, and the music plays on', async () => {
   await card('c').click()
   await app.press('Enter')

@@ -4,7 +4,7 @@ import { isAudioTrack } from '#shared/show/records'
 import { ATTRIBUTE } from '../../marks'
 import type { LibraryProps } from '../props'
 import { displayTrackIndex, type LibraryDisplayEntry } from './entries'
-import type { LibraryView } from './layout'
+import type { ContentBox, LibraryView } from './layout'
 import { LIST_INSET, listScrollForIndex } from './list-geometry'
 import { playbackFollowScroll } from './scroll-geometry'
 
@@ -92,6 +92,7 @@ function useReveal({ view, props, entries, pitch, isList }: Scrolling): RefObjec
     if (!box) return
     handled.current = revealTrack.request
     viewport.scrollTop = (box.top + box.bottom - viewport.clientHeight) / 2
+    scrollSideways(viewport, box)
     view.refresh()
     const frame = requestAnimationFrame(() => drawnCard(view, revealTrack.id)?.focus({ preventScroll: true }))
     return () => cancelAnimationFrame(frame)
@@ -174,6 +175,13 @@ function useFollowedSelection({ view, props, entries, pitch, isList, busy }: Scr
     pitch,
     busy,
   ])
+}
+
+/** A board of many columns can be wider than its view: it moves just as far as it takes. */
+export function scrollSideways(viewport: HTMLElement, { left, right }: ContentBox): void {
+  const { scrollLeft, clientWidth } = viewport
+  if (left < scrollLeft) viewport.scrollLeft = left
+  else if (right > scrollLeft + clientWidth) viewport.scrollLeft = right - clientWidth
 }
 
 export const scrollToRow = ({ scrollTop, clientHeight }: HTMLElement, index: number, pitch: number) =>

@@ -20,7 +20,7 @@ import {
   libraryWheelScrollTop,
   viewportSelectionFallback,
 } from '../board/scroll-geometry'
-import { drawnCard, scrollToRow } from '../board/use-scrolling'
+import { drawnCard, scrollSideways, scrollToRow } from '../board/use-scrolling'
 import type { LibraryProps } from '../props'
 
 const DIRECTIONS: Readonly<Record<string, GridDirection>> = {
@@ -166,14 +166,18 @@ function cardsInView(
     if (!intersectsLibraryViewport(top, bottom, scrollTop, clientHeight)) continue
     if (!intersectsLibraryViewport(left, right, scrollLeft, clientWidth)) continue
     partly.push(at)
-    if (fullyWithinLibraryViewport(top, bottom, scrollTop, clientHeight, inset)) fully.push(at)
+    const whole =
+      fullyWithinLibraryViewport(top, bottom, scrollTop, clientHeight, inset) &&
+      (isList || fullyWithinLibraryViewport(left, right, scrollLeft, clientWidth, 0))
+    if (whole) fully.push(at)
   }
   return { partly, fully }
 }
 
 /** Just as far as it takes. */
-function scrollIntoView(viewport: HTMLElement, { top, bottom }: ContentBox): void {
+function scrollIntoView(viewport: HTMLElement, box: ContentBox): void {
   const { scrollTop, clientHeight } = viewport
-  if (top < scrollTop) viewport.scrollTop = top
-  else if (bottom > scrollTop + clientHeight) viewport.scrollTop = bottom - clientHeight
+  if (box.top < scrollTop) viewport.scrollTop = box.top
+  else if (box.bottom > scrollTop + clientHeight) viewport.scrollTop = box.bottom - clientHeight
+  scrollSideways(viewport, box)
 }
