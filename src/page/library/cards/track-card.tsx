@@ -154,16 +154,18 @@ function Music({ track, state, platform, ...props }: TrackCardProps & { state: C
 /** All badges in words and once more in single characters; the styles show those that fit. */
 function Flags({ track, state, stop }: { track: Track; state: CardState; stop: boolean }) {
   const { status, phase, detail } = state
-  // From right to left, as the styles line them up: where room is short, the status stays.
+  // From right to left, as the styles line them up.
   const flags = [
     { ...status, tip: detail ? t(detail) : status.full, phase },
     track.solo && { full: t('独奏'), short: t('独'), tip: t('独奏') },
     track.loop && !stop && { full: t('循环'), short: t('循'), tip: t('循环') },
     stop && { full: t('结束后停'), short: t('停'), tip: t('本次播放结束后停止') },
   ].filter((flag) => !!flag)
-  const strip = (length: 'full' | 'short') => (
+  // Where room is short, the last ones go: a status other than "ready" stays, and what a ready card does.
+  const short = phase === 'ready' ? flags.toReversed() : flags
+  const strip = (length: 'full' | 'short', shown: typeof flags) => (
     <span className={length}>
-      {flags.map((flag) => (
+      {shown.map((flag) => (
         <span key={flag.full} className={'phase' in flag ? `badge ${flag.phase}` : 'badge'} title={flag.tip}>
           {flag[length]}
         </span>
@@ -172,8 +174,8 @@ function Flags({ track, state, stop }: { track: Track; state: CardState; stop: b
   )
   return (
     <span className="card-flags">
-      {strip('short')}
-      {strip('full')}
+      {strip('short', short)}
+      {strip('full', flags)}
     </span>
   )
 }
