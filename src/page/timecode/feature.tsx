@@ -5,7 +5,7 @@ import { useObservable } from '../use-observable'
 
 export const timecodeFeature: Feature = {
   id: 'timecode',
-  label: '时间码',
+  label: 'LTC / MTC',
   title: '时间码',
   detail: 'LTC / MTC 接收与输出',
   useOn: () => useObservable(usePlayer().timecode.busy),
