@@ -174,7 +174,13 @@ const CASES: [where: string, html: string, keys: Record<string, string>][] = [
   [
     'a divider',
     '<div role="separator" tabindex="0" id="here"></div>',
-    { ArrowDown: 'onSelectNext', ArrowLeft: 'page', Enter: 'onEnter', Escape: 'onEscape' },
+    {
+      ArrowDown: 'onSelectNext',
+      ArrowLeft: 'page',
+      'Shift+ArrowLeft': 'page',
+      Enter: 'onEnter',
+      Escape: 'onEscape',
+    },
   ],
   [
     'a divider that is being moved',

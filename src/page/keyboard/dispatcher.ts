@@ -125,6 +125,8 @@ const RULES: readonly Rule[] = [
     if (!detail) return undefined
     const { blocks } = press
     if (press.ownedByTarget || press.inside(EDITABLE) || blocks.menu || blocks.dismissable) return 'leave'
+    // A divider takes longer steps with Shift.
+    if (press.slider?.getAttribute('role') === 'separator') return undefined
     return { repeats: true, run: () => tell(vertical ? WAVEFORM_AMPLITUDE : WAVEFORM_ZOOM, detail) }
   },
 
