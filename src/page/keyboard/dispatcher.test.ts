@@ -16,7 +16,7 @@ const commands = new Proxy({} as KeyboardCommands, {
     if (name === 'duckShortcut') return () => 'KeyK'
     if (name === 'waveformMarkerShortcut') return () => 'KeyM'
     if (name === 'quickPlayForKey')
-      return (chord: string) => (chord === 'KeyQ' ? () => done.push('card') : null)
+      return (chord: string) => (['KeyQ', 'KeyK', 'KeyM'].includes(chord) ? () => done.push('card') : null)
     if (name === 'onDelete') return undefined
     return (value?: string) => done.push(value ? `${name} ${value}` : name)
   },

@@ -146,18 +146,17 @@ const RULES: readonly Rule[] = [
     if (press.action) return undefined
     const { chord, blocks } = press
     if (!chord || press.ownedByTarget || press.inInspector || press.inside(EDITABLE)) return 'leave'
-    const play = commands.quickPlayForKey(chord)
-    if (play) return { run: play }
     if (isGridNavigationKey(chord)) return 'leave'
+    // Before the cards: those of a show from elsewhere bring their keys along.
     if (chord === commands.duckShortcut()) return { run: commands.onDuck }
-    const control = press.inside(PRESSABLE)
-    const marks =
-      chord === commands.waveformMarkerShortcut() &&
+    if (chord === commands.waveformMarkerShortcut()) {
+      const control = press.inside(PRESSABLE)
       // A card keeps the focus after the click that fired it.
-      (!control || control.matches(CARD)) &&
-      !blocks.menu &&
-      !blocks.dismissable
-    return marks ? { run: () => tell(WAVEFORM_MARKER) } : 'leave'
+      const marks = (!control || control.matches(CARD)) && !blocks.menu && !blocks.dismissable
+      return marks ? { run: () => tell(WAVEFORM_MARKER) } : 'leave'
+    }
+    const play = commands.quickPlayForKey(chord)
+    return play ? { run: play } : 'leave'
   },
 
   function actionsInFields(press, { leaveField }) {
