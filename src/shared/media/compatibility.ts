@@ -64,6 +64,13 @@ export function hasValidCompatibilityPlayback(card: MediaLink): boolean {
   )
 }
 
+/** Whether the card's loudness was measured on what it plays, or on what that is a plain copy of. */
+export function isMeasured(card: MediaLink): boolean {
+  const { mediaId, originalMediaId, loudnessMeasurementMediaId: measured } = card
+  if (!mediaId || !measured) return false
+  return measured === mediaId || (measured === originalMediaId && hasValidCompatibilityPlayback(card))
+}
+
 /**
  * Adds the link to the operator's own file to a playable copy. The proof is set in every case, to
  * nothing when it no longer holds, so that merging the answer into the card clears an old one.

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { clearedLoudness } from '#shared/effects/loudness-fields'
 import { normalizeProjectLyrics } from '#shared/lyrics/card-lyrics'
-import { hasRenderedLoudness } from '#shared/media/compatibility'
+import { hasRenderedLoudness, isMeasured } from '#shared/media/compatibility'
 import type { ImportedMedia } from '#shared/media/records'
 import { normalizeProjectMarkerLinks } from '#shared/show/markers/marker-links'
 import { withNewIdentifiers } from '#shared/show/places/new-identifiers'
@@ -55,8 +55,7 @@ function connected(card: AudioTrack, media: MediaMap): AudioTrack {
   // A gain only fits the sound on which it was measured.
   const keepsLoudness =
     file.id === card.mediaId &&
-    (card.loudnessMeasurementMediaId === card.mediaId ||
-      (hasRenderedLoudness(card) && card.originalMediaId !== undefined))
+    (isMeasured(card) || (hasRenderedLoudness(card) && card.originalMediaId !== undefined))
   return patched<AudioTrack>(card, {
     ...(!keepsLoudness && clearedLoudness),
     mediaId: file.id,

@@ -1,4 +1,5 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
+import { isMeasured } from '#shared/media/compatibility'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { clamp } from '#shared/values'
@@ -21,6 +22,8 @@ export function trackForDeck(deck: Deck, track: Track): Track {
     ...track,
     src: heard.src,
     mediaId: heard.mediaId,
+    originalMediaId: heard.originalMediaId,
+    compatibilityPlayback: heard.compatibilityPlayback,
     duration: heard.duration,
     pitchSemitones: heard.pitchSemitones,
     loudnessGainDb: heard.loudnessGainDb,
@@ -30,16 +33,12 @@ export function trackForDeck(deck: Deck, track: Track): Track {
   } as Track
 }
 
-/** The card's linear gain: its volume, and its loudness gain when that was measured on this very file. */
+/** The card's linear gain: its volume, and its loudness gain when that was measured on what it plays. */
 export function trackGain(track: Track, loudnessEnabled = true): number {
   const ratio = Number(track.volumeRatio ?? 100)
   const mix = Number.isFinite(ratio) ? clamp(ratio, 0, 100) / 100 : 1
   const { loudnessGainDb: gain, loudnessTruePeakDb: peak } = track
-  const measured =
-    loudnessEnabled &&
-    track.loudnessAnalysisStatus === 'measured' &&
-    !!track.mediaId &&
-    track.loudnessMeasurementMediaId === track.mediaId
+  const measured = loudnessEnabled && track.loudnessAnalysisStatus === 'measured' && isMeasured(track)
   if (!measured || !Number.isFinite(gain) || !Number.isFinite(peak)) return mix
   const db = Math.max(-120, Math.min(60, TRUE_PEAK_CEILING_DB - peak!, gain!))
   return mix * 10 ** (db / 20)

@@ -1,3 +1,4 @@
+import { isMeasured } from '#shared/media/compatibility'
 import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
 
 /** The highest true peak to which a planned gain may lead, in dBTP. */
@@ -84,7 +85,7 @@ export function scopedLoudnessTracks(tracks: readonly Track[], ids?: readonly st
 
 function statusOf(track: AudioTrack): LibraryLoudnessRow['status'] {
   if (track.status !== 'ready' || !track.mediaId) return 'unavailable'
-  if (track.loudnessMeasurementMediaId !== track.mediaId) return 'pending'
+  if (!isMeasured(track)) return 'pending'
   const { loudnessAnalysisStatus: status } = track
   if (status !== 'measured') return status ?? 'pending'
   return isKnown(track.loudnessLufs) && isKnown(track.loudnessTruePeakDb) ? 'measured' : 'pending'

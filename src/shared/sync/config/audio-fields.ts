@@ -1,4 +1,5 @@
 import { normalizeQuickPlayKey } from '../../keyboard/play-keys'
+import { isMeasured } from '../../media/compatibility'
 import { normalizeTrackFontScale, validTagLabel } from '../../show/card-fields'
 import { type AudioTrack, CHANNEL_MODES } from '../../show/records'
 import type { SettingsRequirements } from '../capabilities'
@@ -116,7 +117,7 @@ export const AUDIO_FIELDS: SyncFields<SyncAudioCard, AudioTrack> = {
       (!value ||
         card.loudnessAnalysisStatus !== 'measured' ||
         (card.loudnessLufs !== null && card.loudnessTruePeakDb !== null)),
-    read: ({ mediaId, loudnessMeasurementMediaId }) => !!mediaId && mediaId === loudnessMeasurementMediaId,
+    read: isMeasured,
     take: (isCurrent, { mediaId }) => ({ loudnessMeasurementMediaId: isCurrent ? mediaId : undefined }),
   },
   loudnessGainDb: maybe('loudnessGainDb', number(-120, 60)),
