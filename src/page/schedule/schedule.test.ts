@@ -13,10 +13,12 @@ interface Options {
   rules?: readonly ScheduleRule[]
   /** What the settings file of the monitor output holds. */
   monitor?: object
+  /** Of files that the desktop half has. */
+  check?: () => Promise<never>
 }
 
 /** A player with plans, and a desktop half that rings for them. */
-async function withPlans({ cards = [{ name: 'song' }], rules = [testRule()], monitor }: Options = {}) {
+async function withPlans({ cards = [{ name: 'song' }], rules = [testRule()], monitor, check }: Options = {}) {
   const answers: ScheduleAck[] = []
   const ready: boolean[] = []
   const saved: unknown[] = []
@@ -35,6 +37,7 @@ async function withPlans({ cards = [{ name: 'song' }], rules = [testRule()], mon
       answers.push(answer)
       return true
     },
+    ...(check && { 'ombrixDesktop.inspectAudioAsset': check }),
   })
   const player = await go({ desktop: desktop.bridge, devices: ['phones'] })
   let id = 0
@@ -128,6 +131,14 @@ test('between plans the priority decides, and a silent run blocks nobody', async
       .map(({ status }) => status)
       .sort(),
   ]).toEqual([{ song: 1 }, ['played', 'skipped']])
+})
+
+test('a plan whose card is still being checked gives way to a more important one, and to no other', async () => {
+  const cards = [{ name: 'unchecked', mediaId: 'a'.repeat(64), src: undefined }, { name: 'gong' }]
+  const { ring, due } = await withPlans({ cards, check: () => new Promise(() => {}) })
+  ring({ trackId: 'unchecked', priority: 5 })
+  expect(await due({ trackId: 'gong', priority: 5 })).toEqual(skipped('已有更高或相同优先级计划正在准备'))
+  expect(await due({ trackId: 'gong', priority: 6 })).toEqual({ status: 'played', message: 'gong' })
 })
 
 test('whoever takes over the hall ends the run; a marker’s card and the ears don’t', async () => {

@@ -41,6 +41,8 @@ interface Attempt {
   isLate(): boolean
   /** Settles when its time has passed. */
   readonly expired: Promise<'late'>
+  /** The card that holds a place for it. */
+  cardId?: string
 }
 
 /** Decides whether a plan that has come due may start, and starts it. Every refusal is an answer with its reason. */
@@ -75,12 +77,15 @@ export function createTriggerRun(
     return free
   }
 
-  /** Between plans their priority decides; about music that nobody has planned, the plan's own choice. */
-  function giveWay({ priority, conflict }: ScheduleRule, ownId?: string): void {
+  /**
+   * Between plans their priority decides; about music that nobody has planned, the plan's own choice. A card that a plan
+   * still makes ready is no music yet.
+   */
+  function giveWay({ priority, conflict }: ScheduleRule): void {
     const run = store.get().scheduledRun
     const sounds = ops.readDecks().some(({ id, phase }) => id === run?.currentId && phase !== 'silent')
     if (!run || !sounds) {
-      if (conflict === 'skip' && ops.isMainOutputInUse(ownId)) throw new GaveWay(MUSIC_PLAYS)
+      if (conflict === 'skip' && ops.isMainOutputInUse(preparing?.cardId)) throw new GaveWay(MUSIC_PLAYS)
     } else if (priority <= run.priority) {
       const { title, priority: running } = run
       throw new GaveWay(`计划“${title}”正在播放（优先级 ${running}），本计划优先级 ${priority}，已跳过`)
@@ -93,6 +98,7 @@ export function createTriggerRun(
     const place = candidate && ops.reservePlaybackStart([candidate], ['main'])
     if (!candidate) return null
     if (!place) throw new Declined(PLAYBACK_LIMIT_MESSAGE)
+    attempt.cardId = id
     try {
       if (ops.isRestoredResourcePending(id)) {
         await Promise.race([ops.prepareRestoredTracks([id]), attempt.expired])
@@ -103,7 +109,7 @@ export function createTriggerRun(
       if (!track || !isAudioTrack(track) || scheduleTrackSeconds(track) === null) return null
       const refusal = guards.start(track, 'waiting', 'schedule')
       if (refusal) throw new Declined(refusal.message ?? SILENT)
-      giveWay(attempt.rule, id)
+      giveWay(attempt.rule)
       return track
     } finally {
       place.release()
