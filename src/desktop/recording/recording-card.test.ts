@@ -56,7 +56,8 @@ function create(options: Partial<RecordingCardOptions> = {}) {
 }
 
 test('a take is recorded, heard, cut and given away, and stays until it is discarded', async () => {
-  const { card, until } = create()
+  const requireSpace = vi.fn(async () => {})
+  const { card, until } = create({ requireSpace })
   const started = await card.start('')
   await until('recording')
   expect(card.status).toMatchObject({ device: '大厅', rate: 8_000 })
@@ -77,6 +78,7 @@ test('a take is recorded, heard, cut and given away, and stays until it is disca
     size: (await readFile(path)).length,
   }))
   expect(file).toEqual({ name: '_con.wav', size: 56 + 5 * 4 })
+  expect(requireSpace).toHaveBeenLastCalledWith(join(root, ready!.id), file.size)
   expect(await readdir(join(root, ready!.id))).toEqual(['result.json', 'take.wav'])
   expect(await card.discard(ready!.id)).toBeNull()
   expect(await readdir(root)).toEqual([])

@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
-import { mkdtemp, rm, stat } from 'node:fs/promises'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type {
   RecordingDevice,
@@ -200,10 +200,10 @@ export class RecordingCard {
     this.#tell()
     let folder: string | null = null
     try {
-      await this.#requireSpace(take.folder, (await stat(take.file)).size)
       folder = await mkdtemp(join(take.folder, 'edition-'))
       const excerpt = join(folder, recordingFileName(edit.title))
-      await writeRecordingExcerpt(take.file, excerpt, { ...edit, peak: take.peak }, signal)
+      const requireSpace = (bytes: number) => this.#requireSpace(take.folder, bytes)
+      await writeRecordingExcerpt(take.file, excerpt, { ...edit, peak: take.peak }, { signal, requireSpace })
       signal?.throwIfAborted()
       return await importFile(excerpt)
     } finally {

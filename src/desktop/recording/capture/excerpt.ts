@@ -2,18 +2,24 @@ import { open } from 'node:fs/promises'
 import type { RecordingEdit } from '#shared/recording/records'
 import { clamp } from '#shared/values'
 import { bytesOf, sampleBlocks, writeFully } from './blocks'
-import { HEADER_BYTES, recordingHeader } from './header'
+import { frameBytes, HEADER_BYTES, recordingHeader } from './header'
 import { readCapture } from './read-capture'
 
 /** No excerpt leaves louder than this: converters and codecs behind it overshoot a little. */
 const PEAK_CEILING = 0.99
+
+interface ExcerptOptions {
+  signal?: AbortSignal | undefined
+  /** Asked for the room that the excerpt takes, before it is written. */
+  requireSpace?: (bytes: number) => Promise<void>
+}
 
 /** Writes the chosen stretch as a recording of its own, byte for byte unless its level has to change. */
 export async function writeRecordingExcerpt(
   sourcePath: string,
   targetPath: string,
   { start, end, gainDb, peak }: RecordingEdit & { peak: number },
-  signal?: AbortSignal,
+  { signal, requireSpace }: ExcerptOptions = {},
 ): Promise<void> {
   const source = await open(sourcePath, 'r')
   try {
@@ -25,6 +31,7 @@ export async function writeRecordingExcerpt(
     const gain = 10 ** (clamp(gainDb, -120, 12) / 20)
     const changes = gain !== 1 || !(peak <= PEAK_CEILING)
 
+    await requireSpace?.(HEADER_BYTES + (last - first) * frameBytes(channels))
     const target = await open(targetPath, 'wx', 0o600)
     try {
       await writeFully(target, recordingHeader({ frames: last - first, rate, channels }), 0)
