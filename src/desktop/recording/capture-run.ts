@@ -117,7 +117,7 @@ export class CaptureRun {
       case 'started': {
         if (take.state !== 'starting') return
         const { event: _, ...facts } = news
-        this.#clearTimers()
+        if (!this.#terminated) this.#clearTimers()
         Object.assign(take, { state: 'recording', ...facts })
         this.#watchDisk(timing.diskCheckMs)
         changed()
@@ -188,9 +188,12 @@ export class CaptureRun {
     const { take, timing, changed } = this.options
     if (this.#over || take.state === 'stopping') return
     take.state = 'stopping'
-    this.#clearTimers()
     this.#child?.stdin?.end('stop\n')
-    this.#after(timing.stopMs, () => this.#terminate('停止录音超时，请重试'))
+    // One that was told to end is on its way out, or will be killed.
+    if (!this.#terminated) {
+      this.#clearTimers()
+      this.#after(timing.stopMs, () => this.#terminate('停止录音超时，请重试'))
+    }
     changed()
   }
 
