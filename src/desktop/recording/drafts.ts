@@ -38,12 +38,10 @@ export async function restoreDrafts(
   let newest: RecordingTake | null = null
   for (const take of newestFirst(whole)) {
     try {
-      if (newest) {
-        await rm(take.folder, { recursive: true })
-      } else {
-        await openDraft(take)
-        newest = take
-      }
+      // An older one goes only if it reads.
+      await openDraft(take)
+      if (newest) await rm(take.folder, { recursive: true })
+      else newest = take
     } catch {
       // Its sound may still be saved by hand, unless there is none.
       const size = await stat(take.file).then(

@@ -127,14 +127,16 @@ test('a recorder that says nothing is ended, and one that can’t be started lea
 })
 
 test('after a crash the newest recording is offered, whatever state it was in, and older ones go', async () => {
-  const draft = async (id: string, name: string, frames: number) => {
+  const draft = async (id: string, name: string, frames: number, told = 0) => {
     const folder = join(root, id.repeat(64))
     await mkdir(folder)
-    const header = recordingHeader({ frames: 0, rate: 8_000, channels: 1 })
+    const header = recordingHeader({ frames: told, rate: 8_000, channels: 1 })
     await writeFile(join(folder, name), Buffer.concat([header, Buffer.alloc(frames * 4)]))
     return folder
   }
   await draft('a', 'take.wav', 3)
+  // The power went before its last samples were on the disk: somebody may still save the rest.
+  await draft('d', 'take.wav', 3, 5)
   await new Promise((resolve) => setTimeout(resolve, 20))
   const newest = await draft('b', 'endpoint-capture.wav', 9)
   await writeFile(join(newest, 'endpoint-safe-bytes'), String(56 + 5 * 4))
@@ -147,7 +149,7 @@ test('after a crash the newest recording is offered, whatever state it was in, a
     seconds: 5 / 8_000,
     message: '已恢复上次录音，可继续剪辑。',
   })
-  expect((await readdir(root)).map((name) => name[0])).toEqual(['b', 'c'])
+  expect((await readdir(root)).map((name) => name[0])).toEqual(['b', 'c', 'd'])
   // What can't be made safe is neither lost nor in the way.
   expect(await card.discard('b'.repeat(64))).toMatchObject({ state: 'failed', retained: true })
 })
