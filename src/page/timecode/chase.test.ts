@@ -195,7 +195,7 @@ it('keeps everybody else away, and lets cards be arranged', async () => {
     ...[false, true, true],
   ])
   expect(['play', 'stop', 'volume'].map((action) => guards.remote(action, 'phone') === null)).toEqual([
-    ...[false, false, true],
+    ...[false, true, true],
   ])
   expect([guards.sound(), guards.edits(), guards.lead()?.message]).toEqual([true, false, expect.any(String)])
   control.change({ timecodeEnabled: false })

@@ -37,6 +37,9 @@ const UNFIT = '时间码跟随需要选中一首 READY 曲目，关闭循环并�
 /** What a MIDI controller may go on doing: what moves no music, and the end of everything. */
 const MIDI_MAY = new Set(['stop', 'volume', 'selectPrevious', 'selectNext', 'scrollList'])
 
+/** What phones leave to the computer; they may still stop everything. */
+const NOT_FOR_PHONES = new Set(['play', 'pause', 'next', 'previous', 'select', 'seek'])
+
 const GUARD: Guard = {
   sound: () => true,
   start(_track, _phase, by) {
@@ -45,7 +48,8 @@ const GUARD: Guard = {
   },
   remote(action, from) {
     if (from === 'phone') {
-      return action === 'volume' ? null : { message: '时间码跟随中，请在电脑上停止跟随后操作' }
+      if (action === 'editTextCue') return { message: '当前状态不允许编辑文字卡，请在电脑上解锁或退出跟随' }
+      return NOT_FOR_PHONES.has(action) ? { message: '时间码跟随中，请在电脑上停止跟随后操作' } : null
     }
     return MIDI_MAY.has(action) ? null : { message: '时间码跟随中，请先停止跟随再手动控制' }
   },
