@@ -134,6 +134,8 @@ test('swipes over the pad fire the cue that it names, and text cards stand there
   await page.locator('#settings-button').tap()
   await phone.tap('提词模式')
   await page.locator('#prompt-card').selectOption('words')
+  // They are shown already: nothing changes.
+  await phone.tap('文字卡')
   const words = page.locator('#prompt-text span')
   await expect.poll(() => words.allTextContents()).toEqual(['Curtain', ' up'])
   expect(await words.first().evaluate((word) => getComputedStyle(word).color)).toBe('rgb(255, 156, 146)')

@@ -29,7 +29,9 @@ export function createPrompter(page: RemotePage, computer: Computer, polls: Poll
 
   for (const source of sources) {
     source.addEventListener('click', () => {
-      page.set({ lyricsChosen: source.dataset.source === 'lyrics' })
+      const lyricsChosen = source.dataset.source === 'lyrics'
+      if (lyricsChosen === page.view.lyricsChosen) return
+      page.set({ lyricsChosen })
       chosenId = ''
       draw()
       void polls.refresh()
