@@ -163,6 +163,8 @@ describe('windows', () => {
     expect(uppermost()).toBe('均衡器效果器窗口')
     await open('tube')
     expect(uppermost()).toBe('电子管染色效果器窗口')
+    await open('eq')
+    expect(uppermost()).toBe('均衡器效果器窗口')
   })
 
   test('a window that can’t be pulled out stays, and says so', async () => {

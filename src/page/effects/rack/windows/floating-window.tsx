@@ -104,8 +104,11 @@ interface DockedProps extends Pick<FloatingWindowProps, 'title' | 'width' | 'onC
 
 function Docked({ position, bounds, raise, layer, width, detach, asked, ...frame }: DockedProps) {
   const panel = useRef<HTMLElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is raised each time that it is asked for, and when it opens
-  useLayoutEffect(() => raise(panel.current!), [asked])
+  // When it opens, and each time that it is asked for.
+  useLayoutEffect(() => raise(panel.current!), [raise])
+  useLayoutEffect(() => {
+    if (asked) raise(panel.current!)
+  }, [asked, raise])
   const handle = useFloatingPanelDrag(panel, position, {
     bounds,
     raise,
