@@ -9,7 +9,7 @@ const RECEIVED_PART = /^[0-9a-f]{64}-[0-9a-f-]{36}\.part$/
 const MANIFEST_PART = new RegExp(`^[0-9a-f]{64}\\.json\\.(?:\\d+\\.)?${UUID}\\.tmp$`)
 const RENDER_FOLDER = /^render-[A-Za-z0-9]{6}$/
 const isRender = (name: string) =>
-  name.endsWith('-专业处理.wav') || name === 'processed.wav' || name === OWNER_MARKER
+  name.endsWith('-专业处理.wav') || ['processed.wav', 'seam', OWNER_MARKER].includes(name)
 
 export interface LeftOverFolders {
   mediaDirectory: string

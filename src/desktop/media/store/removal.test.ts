@@ -171,7 +171,7 @@ test('a render that has outlived a killed program is ended, and its folder goes'
   const root = await temporaryFolder()
   const folder = join(root, 'render-aB3dE6')
   await mkdir(folder)
-  await writeFile(join(folder, 'processed.wav'), '')
+  for (const name of ['processed.wav', 'seam']) await writeFile(join(folder, name), '')
   await protectAudioOutput(folder)
   const tool = spawn('sleep', ['60'])
   nameAudioWriter(folder, tool.pid!)
