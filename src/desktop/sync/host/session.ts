@@ -28,6 +28,11 @@ import { type HostServer, openHostServer, type Route } from './server'
 const SWEEP_MS = 1000
 /** Nobody waits any longer for what it has taken over. */
 const SLOW_MS = 2000
+const REFUSALS = new Map([
+  ['EADDRINUSE', '同步端口被占用，请关闭其他同步主机后重试'],
+  // Windows keeps whole ranges for itself, other ones after each start.
+  ['EACCES', '同步端口已被系统保留，请重新启动电脑后重试'],
+])
 
 export interface HostRequest {
   readonly port: number
@@ -71,11 +76,8 @@ export class HostSession {
       return session
     } catch (error) {
       await session.end()
-      const isTaken = errorCode(error) === 'EADDRINUSE'
-      throw new Error(
-        isTaken ? '同步端口被占用，请关闭其他同步主机后重试' : '无法开启局域网同步，请检查网络权限',
-        { cause: error },
-      )
+      const refusal = REFUSALS.get(errorCode(error) ?? '') ?? '无法开启局域网同步，请检查网络权限'
+      throw new Error(refusal, { cause: error })
     }
   }
 
