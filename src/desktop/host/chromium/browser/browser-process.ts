@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { win32 } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { OWN_GROUP } from '../../../system/own-group'
+import { systemFolder } from '../../../system/windows-folder'
 
 export interface BrowserProcess {
   readonly input: Readable
@@ -13,6 +15,7 @@ export interface BrowserProcess {
 
 /** Helpers end with the browser, and write what they still hold. One that hangs must not keep the end a secret. */
 const HELPERS_MS = 2_000
+const TASKKILL_MS = 1_500
 
 /**
  * Starts the browser with its debugging pipe. It gets a process group of its own, so that Ctrl+C in the
@@ -75,6 +78,7 @@ function killAll(child: ChildProcess): void {
   } else if (exitCode === null && signalCode === null) {
     const end = () => child.kill()
     const args = ['/pid', String(pid), '/t', '/f']
-    spawn('taskkill', args, { stdio: 'ignore', windowsHide: true }).on('error', end).on('exit', end)
+    const limits = { stdio: 'ignore', windowsHide: true, timeout: TASKKILL_MS } as const
+    spawn(win32.join(systemFolder(), 'taskkill.exe'), args, limits).on('error', end).on('exit', end)
   }
 }

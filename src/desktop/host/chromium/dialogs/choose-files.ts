@@ -1,5 +1,6 @@
 import { basename } from 'node:path'
 import { ask, runPowerShell } from '../../../system/system-programs'
+import { powerShellPath } from '../../../system/windows-folder'
 import type { OpenDialog, SaveDialog } from '../../host'
 import type { Session } from '../browser/connection'
 
@@ -102,7 +103,7 @@ function windowsForm(purpose: Purpose, { title = '', defaultPath = '', filters =
     '$f = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true; Opacity = 0; ShowInTaskbar = $false }',
     '$f.Show()',
   ]
-  return { program: 'powershell.exe', args: ['-STA', ...runPowerShell([...start, ...script].join('\n'))] }
+  return { program: powerShellPath(), args: ['-STA', ...runPowerShell([...start, ...script].join('\n'))] }
 }
 
 /** Null when the operator chose nothing, or when the dialog was taken away by `leaving`. */

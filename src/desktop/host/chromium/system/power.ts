@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { OWN_GROUP } from '../../../system/own-group'
 import { keepRunning, runPowerShell } from '../../../system/system-programs'
+import { powerShellPath } from '../../../system/windows-folder'
 import { Emitter } from '../../events'
 import type { HostPower, PowerBlocker } from '../../host'
 import type { ScreenWake } from './screen-wake'
@@ -15,7 +16,7 @@ function blockerCommand(platform: string, kind: Kind): [program: string, args: s
     const flags = kind === 'display' ? '2147483651' : '2147483649'
     const state = '[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint flags);'
     return [
-      'powershell.exe',
+      powerShellPath(),
       runPowerShell(
         `(Add-Type -Name Power -Namespace Host -PassThru -MemberDefinition '${state}')::SetThreadExecutionState([uint32]${flags}); [Console]::In.ReadToEnd()`,
       ),
