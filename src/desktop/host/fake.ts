@@ -147,6 +147,7 @@ export class FakeHost {
       },
       renewSound: async () => void this.calls.push(['renewSound']),
       raiseSound: async () => void this.calls.push(['raiseSound']),
+      soundParent: () => 4_321,
       openExternal: async (address) => void this.calls.push(['openExternal', address]),
       setColourScheme: record('setColourScheme'),
     }

@@ -24,6 +24,8 @@ export interface DesktopHost {
   renewSound(): Promise<void>
   /** Puts the threads that carry sound before others, where the platform doesn't; for every output that opens. */
   raiseSound(): Promise<void>
+  /** The process that plays the program's sound, or has started the one that does; none without a window. */
+  soundParent(): number | undefined
   /** Opens an address in the system's own browser; rejects when nothing could be started. */
   openExternal(address: string): Promise<void>
   /** The scheme in which the platform draws what it draws itself, and which pages see as preferred. */

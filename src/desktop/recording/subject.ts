@@ -32,7 +32,8 @@ export function recordingSubject(context: DesktopContext): Subject {
     },
     listDevices: async () => readOutputs(await ask(...commandOf(program, ['--devices']), ANSWER)),
     launch: (path, uid, guarded) => {
-      const leftOut = guarded ? '0' : String(process.pid)
+      // Windows leaves out a program and its children, but not surely theirs: it is told the browser, not us.
+      const leftOut = guarded ? '0' : String(host.soundParent() ?? process.pid)
       const command = commandOf(program, ['--record', path, uid, ...(onWindows ? [leftOut] : [])])
       return spawn(...command, { stdio: 'pipe', ...OWN_GROUP })
     },

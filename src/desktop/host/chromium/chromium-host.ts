@@ -197,6 +197,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
     }),
     renewSound: () => endSoundProcess(profileFolder(userData, requireBrowser())),
     raiseSound: () => soundPriority.raise(profileFolder(userData, requireBrowser())),
+    soundParent: () => browser.processId,
     openExternal,
     setColourScheme(next) {
       scheme = next

@@ -5,6 +5,8 @@ import { OWN_GROUP } from '../../../system/own-group'
 import { systemFolder } from '../../../system/windows-folder'
 
 export interface BrowserProcess {
+  /** Missing when it could not be started. */
+  readonly id: number | undefined
   readonly input: Readable
   readonly output: Writable
   /** How it ended, with the last lines that it wrote. Never rejects. */
@@ -49,6 +51,7 @@ export function startBrowserProcess(
     }, HELPERS_MS).unref(),
   )
   return {
+    id: child.pid,
     output: child.stdio[3] as Writable,
     input: child.stdio[4] as Readable,
     ended: new Promise((resolve) => {

@@ -123,6 +123,11 @@ export class Browser {
     this.#running?.process.kill()
   }
 
+  /** Of the process that starts all helpers. */
+  get processId(): number | undefined {
+    return this.#running?.process.id
+  }
+
   async #end(): Promise<void> {
     const running = this.#running
     if (!running) return
