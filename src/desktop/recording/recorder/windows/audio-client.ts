@@ -1,5 +1,5 @@
 import koffi from 'koffi'
-import { type Address, guid, maker, method, out, question } from './com'
+import { type Address, guid, maker, method, out, question, WindowsFailure } from './com'
 
 /** Brings the sound of an output, or of many. */
 export const IAudioClient = {
@@ -19,6 +19,8 @@ export const IAudioCaptureClient = {
   ReleaseBuffer: method(4, 'uint32_t'),
 }
 
+/** The buffer can't be had now, or is being set up anew: Windows wants to be asked again later. */
+const NOT_NOW: readonly number[] = [0x88890018 | 0, 0x8889000b | 0]
 const SILENT = 2
 const TIME_UNSURE = 4
 const TIMES_PER_SECOND = 10_000_000
@@ -35,7 +37,12 @@ export function* takePackets(capture: Address, channels: number): Generator<Pack
   while (true) {
     const data: Address[] = [0n]
     const [frames, flags, place, time] = [[0], [0], [0], [0]]
-    IAudioCaptureClient.GetBuffer(capture, data, frames, flags, place, time)
+    try {
+      IAudioCaptureClient.GetBuffer(capture, data, frames, flags, place, time)
+    } catch (error) {
+      if (error instanceof WindowsFailure && NOT_NOW.includes(error.code)) return
+      throw error
+    }
     const [count, marks] = [frames[0]!, flags[0]!]
     if (count === 0) return
     // What lies in a silent packet is no sound.

@@ -12,7 +12,7 @@ const RELEASE = 2
 
 /** Windows refused something, or what it concerned is gone. */
 export class WindowsFailure extends Error {
-  constructor(code: number) {
+  constructor(readonly code: number) {
     super(refusalWords(code >>> 0))
   }
 }
