@@ -2,7 +2,7 @@ import { promisify } from 'node:util'
 import koffi from 'koffi'
 import { Scope } from '#shared/scope'
 import { settledWithin } from '../../../jobs/settled-within'
-import { type Address, guid, method, out, releasedWith, succeeded } from './com'
+import { type Address, guid, maker, method, out, releasedWith, succeeded } from './com'
 
 /** Usually it takes some milliseconds. */
 const ANSWER_MS = 5_000
@@ -14,6 +14,7 @@ const ActivateAudioInterfaceAsync = koffi
     'int32_t __stdcall ActivateAudioInterfaceAsync(void *device, void *interface, void *settings, void *handler, _Out_ void **operation)',
   )
 const callActivate = promisify(ActivateAudioInterfaceAsync.async)
+const IUnknown = { QueryInterface: maker(0, 'void *') }
 const IActivateAudioInterfaceAsyncOperation = { GetActivateResult: method(3, out('int32_t'), out('void *')) }
 
 /** Asks for something that no device has by itself. Threads of Windows call us meanwhile, so nothing here may block. */
@@ -40,7 +41,7 @@ export async function activate(
     const made: Address[] = [0n]
     IActivateAudioInterfaceAsyncOperation.GetActivateResult(operation[0]!, code, made)
     succeeded(code[0]!)
-    return releasedWith(scope, made[0]!)
+    return IUnknown.QueryInterface(scope, releasedWith(asking, made[0]!), wanted)
   } finally {
     asking.dispose()
     // A thread that still held it would call into a program that is ending.
