@@ -1,5 +1,5 @@
 import { appendFileSync, existsSync } from 'node:fs'
-import { askToBeOnTime } from '../../src/desktop/timecode/mtc/on-time'
+import { askToBeOnTime } from '../../src/desktop/system/on-time'
 import { serve } from '../../src/desktop/timecode/mtc/serve'
 
 // The MIDI timecode program with one port, which writes the moment and the bytes of each message into a file.

@@ -1,4 +1,4 @@
-import { askToBeOnTime } from './on-time'
+import { askToBeOnTime } from '../../system/on-time'
 import { systemPorts } from './ports'
 import { serve } from './serve'
 

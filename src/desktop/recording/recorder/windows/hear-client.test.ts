@@ -1,3 +1,4 @@
+import { setImmediate as soon } from 'node:timers/promises'
 import koffi from 'koffi'
 import { expect, test } from 'vitest'
 import { type Address, releasedWith } from './com'
@@ -59,7 +60,11 @@ function hear({ start = 0 } = {}) {
   })
   const heard: number[] = []
   const end = hearClient(
-    (scope) => ({ client: releasedWith(scope, client), format: { rate: 48_000, channels: 2 } }),
+    (scope) => ({
+      client: releasedWith(scope, client),
+      format: { rate: 48_000, channels: 2 },
+      more: () => soon(),
+    }),
     { onFormat: () => {}, onFrames: (samples) => heard.push(...samples) },
     new AbortController().signal,
   )

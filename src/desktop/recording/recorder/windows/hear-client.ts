@@ -1,13 +1,9 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { Scope } from '#shared/scope'
 import type { SoundEnd, SoundListener } from '../system-sound'
 import { IAudioCaptureClient, IAudioClient, takePackets } from './audio-client'
 import { WindowsFailure } from './com'
 import type { OpenClient } from './open-client'
 import { Pauses } from './pauses'
-
-/** Windows keeps a second for us. */
-const ASK_EACH_MS = 20
 
 /** In seconds, by the clock from which Windows takes the times of its packets. */
 const now = () => Number(process.hrtime.bigint()) / 1e9
@@ -20,7 +16,7 @@ export async function hearClient(
 ): Promise<SoundEnd> {
   const scope = new Scope()
   try {
-    const { client, format } = await open(scope)
+    const { client, format, more } = await open(scope)
     const capture = IAudioClient.GetService(scope, client, IAudioCaptureClient.id)
     IAudioClient.Start(client)
     const pauses = new Pauses(format.rate, now())
@@ -36,7 +32,7 @@ export async function hearClient(
         }
         if (stop.aborted) break
         bringSilence(pauses.until(now()))
-        await sleep(ASK_EACH_MS)
+        await more()
       }
       IAudioClient.Stop(client)
       return 'stopped'

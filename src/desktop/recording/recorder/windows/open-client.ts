@@ -1,5 +1,8 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
 import koffi from 'koffi'
 import type { Scope } from '#shared/scope'
+import { askToBeOnTime } from '../../../system/on-time'
 import { describeFormat, type SampleFormat } from '../../capture/header'
 import { activate, keepForEver } from './activation'
 import { IAudioClient } from './audio-client'
@@ -16,10 +19,13 @@ const CreateEventW = kernel32.func(
   'void * __stdcall CreateEventW(void *security, int manual, int set, void *name)',
 )
 const CloseHandle = kernel32.func('int __stdcall CloseHandle(void *handle)')
+const WaitForSingleObject = kernel32.func('uint32_t __stdcall WaitForSingleObject(void *handle, uint32_t ms)')
+const waitFor = promisify(WaitForSingleObject.async)
 
 const SHARED = 0
 /** A second, in units of 100 ns. */
 const BUFFER = 10_000_000
+const ASK_EACH_MS = 20
 const WITH_EVENT = 0x0004_0000
 /** Windows converts what it plays into the format that is asked for, and takes care over it. */
 const CONVERTED = 0x8800_0000
@@ -27,6 +33,8 @@ const CONVERTED = 0x8800_0000
 export interface OpenClient {
   client: Address
   format: SampleFormat
+  /** Resolves when more may have come. */
+  more: () => Promise<unknown>
 }
 
 /** All that an output plays, at its own rate. */
@@ -37,7 +45,7 @@ export function openOutput(scope: Scope, uid: string): OpenClient {
   )
   const format = { rate: mix.readUInt32LE(4), channels: Math.min(2, mix.readUInt16LE(2)) }
   initialize(client, HEARD.flags + CONVERTED, format)
-  return { client, format }
+  return { client, format, more: () => sleep(ASK_EACH_MS) }
 }
 
 /** All that any output plays, but for the sound of a program and of whatever it has started. */
@@ -49,9 +57,10 @@ export async function openAllBut(scope: Scope, program: number): Promise<OpenCli
   const client = await activate(scope, 'VAD\\Process_Loopback', IAudioClient.id, settings)
   const format = { rate: 48_000, channels: 2 }
   initialize(client, LOOPBACK + WITH_EVENT, format)
-  // Nobody waits for the event, but without one there is only silence.
   IAudioClient.SetEventHandle(client, event)
-  return { client, format }
+  // Whatever buffer is asked for, Windows keeps 10 to 30 ms of this sound: it is taken as soon as it has come.
+  await askToBeOnTime()
+  return { client, format, more: () => waitFor(event, ASK_EACH_MS) }
 }
 
 function initialize(client: Address, flags: number, format: SampleFormat): void {

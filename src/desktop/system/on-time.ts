@@ -1,7 +1,10 @@
 import { constants, setPriority } from 'node:os'
-import { raiseThread } from '../../system/raise-thread'
+import { raiseThread } from './raise-thread'
 
-/** A quarter frame lasts 8 ms: on a busy computer this program has to be woken before others. */
+/**
+ * A quarter frame of timecode lasts 8 ms, and Windows keeps some sound for hardly longer: on a busy computer a program
+ * that deals with either has to be woken before others.
+ */
 export async function askToBeOnTime(): Promise<void> {
   try {
     if (process.platform !== 'win32') return await raiseThread(process.pid, process.pid)
@@ -10,6 +13,6 @@ export async function askToBeOnTime(): Promise<void> {
     const { default: koffi } = await import('koffi')
     koffi.load('winmm.dll').func('uint32_t __stdcall timeBeginPeriod(uint32_t)')(1)
   } catch {
-    // Timecode is less even then, and still right.
+    // It is less even then.
   }
 }
