@@ -88,6 +88,10 @@ test('silent computers go, and noise neither fills the list nor leads anywhere',
   clock.advance(200)
   expect(changed.mock.calls.length).toBeLessThan(2)
   clock.advance(14_000)
+  for (let n = 0; n < 200; n += 1) socket.hear(hello as Packet, '10.9.9.9')
+  socket.hear({ ...hello, id: id(2), name: 'Two' } as Packet, '10.0.0.2')
+  expect(seen()).toHaveLength(2)
+  clock.advance(14_000)
   expect(seen()).toEqual([])
 })
 

@@ -257,7 +257,7 @@ class Search {
     const { clock, changed } = this.#options
     const { id, devices } = this.#speaker
     if (this.#scope.ended || bytes.length > MAX_PACKET_BYTES || !lanHost(address)) return
-    if (!this.#packets.pass() || !this.#rateOf(address).pass()) return
+    if (!this.#rateOf(address).pass() || !this.#packets.pass()) return
     const packet = readPacket(bytes)
     if (!packet || packet.id === id) return
     if (packet.type === 'query') {
