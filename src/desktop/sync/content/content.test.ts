@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import type { SyncSettingsFrame } from '#shared/sync/frames'
 import { type Computer, fingerprintOf, frameOf, openComputer } from '../testing/computer'
 import { snapshotOf, storeFile } from '../testing/show'
 
@@ -32,6 +33,11 @@ test('a follower without the music accepts once, and then has each byte of it, a
   await host.sync.setContent(snapshotOf(ids))
   await expect.poll(() => contentOf(follower)).toMatchObject({ state: 'offered', trackCount: 2 })
   expect(follower.sync.status()).toMatchObject({ connected: false, authenticated: true })
+  // Settings count as sent only when somebody can take them.
+  const about = { fingerprint: fingerprintOf(...ids), contentRevision: 1 }
+  const settingsChunk = { revision: 1, part: 0, total: 1, data: '{}' }
+  const settings: SyncSettingsFrame = { version: 1, ...about, seekRevision: 0, runs: [], settingsChunk }
+  expect(host.sync.publish(settings)).toBe(false)
 
   await follower.sync.acceptContent()
   expect(contentOf(follower)).toMatchObject({ state: 'applying', receivedBytes: large.length + 10 })

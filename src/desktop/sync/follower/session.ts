@@ -310,9 +310,10 @@ export class FollowerSession {
   #receiveFrame({ project, at, frame }: Readonly<Record<string, unknown>>): void {
     if (!this.#ready || typeof at !== 'number' || !this.accepts(project)) return
     const { clock } = this.#tools
-    const age = this.#hostClock.ageOf(at, clock.steady())
+    const { contentRevision, settingsChunk } = (frame ?? {}) as Partial<SyncFrame>
+    // Settings don't age: the first ones come before anybody knows the host's clock.
+    const age = settingsChunk ? 0 : this.#hostClock.ageOf(at, clock.steady())
     if (age === null || age < FRAME_AGE.from || age > FRAME_AGE.to) return
-    const { contentRevision } = (frame ?? {}) as Partial<SyncFrame>
     if (this.content.revision !== 0 && contentRevision !== this.content.revision) return
     const envelope: Omit<SyncFrameEnvelope, 'generation'> = {
       project,

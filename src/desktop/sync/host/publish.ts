@@ -76,6 +76,8 @@ export function publishFrame(
     checkSettings(chunk)
     const marks: SettingsRequirements = chunk
     if (!all.every(({ facts }) => meetsRequirements(marks, facts.capabilities))) return false
+    // Whoever is about to be ready gets them the moment that he is.
+    if (ready.length === 0) return false
   }
   const named = JSON.stringify(project)
   let taken = 0

@@ -116,11 +116,13 @@ export function leadShow(session: Session, first: SharedVersion): void {
     stopTicking?.()
     stopTicking = null
   }
-  let peers = 0
+  let told = ''
   function followStatus(): void {
-    const { connected, peers: now } = session.status()
-    if (now.length !== peers) meta.forget()
-    peers = now.length
+    const { connected, peers, settingsRevision } = session.status()
+    // Whoever has just taken settings over waits for the whole state.
+    const now = `${peers.length} ${settingsRevision}`
+    if (now !== told) meta.forget()
+    told = now
     if (!connected) rest()
     else if (!stopTicking) tickOn()
   }
