@@ -1,5 +1,6 @@
 import type { Observable } from '#shared/observable'
-import type { AudioTrack, Project, ShowView } from '#shared/show/records'
+import type { Project, ShowView } from '#shared/show/records'
+import { originalOf } from '#shared/sync/scope'
 import { unlessSame } from '#shared/values'
 import { PLAYBACK_LIMIT_MESSAGE } from '../../audio/capacity'
 import { isBusy } from '../../audio/decks/questions'
@@ -40,6 +41,8 @@ export interface Following {
   /** Carries out what the leading computer wants. It must not wait. */
   apply<Result>(run: () => Result): Result
   readonly decks: FollowerDecks
+  /** Music of the followed show that began in another version of it goes on only while the host plays it, too. */
+  endUnheard(starts: readonly string[]): void
   /** Whether these cards can sound together, while all others of the show make room. The operator is told once. */
   admit(starts: readonly string[], show: Pick<ReadonlySet<string>, 'has'>): boolean
   hearHost(sound: HostSound | null): void
@@ -87,10 +90,21 @@ export function createFollowing(core: PlayerCore): Following {
       })
       .map(([id]) => id)
 
-  /** A card that is to be heard alone ends them, too. */
-  function stopLeftOver({ solo }: AudioTrack): void {
-    const ids = leftOver()
-    if (solo && ids.length > 0) following.apply(() => ops.stopSelectedDecks(ids, 'rewind', 0, 'sync'))
+  /** The file behind what a card plays: the same in every version of a show. */
+  const musicOf = (id: string) => {
+    const card = library.track(id) ?? engine.decks.get(id)?.assetTrack
+    return (card && originalOf(card)) || id
+  }
+
+  /** Those that have to make room for these cards: all for one that is heard alone, else the same music. */
+  function replacedBy(starts: readonly string[]): string[] {
+    const music = new Set(starts.map(musicOf))
+    const isSolo = starts.some((id) => library.track(id)?.solo)
+    return leftOver().filter((id) => isSolo || music.has(musicOf(id)))
+  }
+
+  function stopLeftOver(ids: readonly string[]): void {
+    if (ids.length > 0) following.apply(() => ops.stopSelectedDecks(ids, 'rewind', 0, 'sync'))
   }
 
   function withdrawAll(): void {
@@ -138,7 +152,10 @@ export function createFollowing(core: PlayerCore): Following {
     apply: (run) => following.apply(run),
     locked,
     lock: (next) => locked.set(next),
-    decks: createFollowerDecks(core, { replaced: () => replaced, started: stopLeftOver }),
+    decks: createFollowerDecks(core, {
+      replaced: () => replaced,
+      started: ({ id }) => stopLeftOver(replacedBy([id])),
+    }),
 
     enter() {
       if (on.get()) return
@@ -165,10 +182,17 @@ export function createFollowing(core: PlayerCore): Following {
       })
     },
 
+    endUnheard(starts) {
+      const left = leftOver()
+      if (left.length === 0) return
+      const followed = new Set(library.activeProject()?.tracks.map(({ id }) => musicOf(id)))
+      for (const id of starts) followed.delete(musicOf(id))
+      stopLeftOver(left.filter((id) => followed.has(musicOf(id))))
+    },
+
     admit(starts, show) {
       const all = [...new Set([...engine.decks.keys(), ...capacity.pendingIds()])]
-      const isSolo = starts.some((id) => library.track(id)?.solo)
-      const left = isSolo ? leftOver() : []
+      const left = replacedBy(starts)
       const others = all.filter((id) => (show.has(id) || left.includes(id)) && !starts.includes(id))
       const items = starts.map((id) => ({ id, outputBus: 'main' as const }))
       const isAdmitted = capacity.canReserve(items, [], others)

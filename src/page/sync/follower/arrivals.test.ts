@@ -1,14 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import type { PersistedState, Project } from '#shared/show/records'
 import { SettingsReader } from '#shared/sync/config/capture'
+import { mediaIds } from '#shared/sync/content'
 import { syncScope } from '#shared/sync/scope'
-import { category, note, show } from '#shared/testing/cards'
+import { category, note, show, song } from '#shared/testing/cards'
 import { syncFingerprint } from '../fingerprint'
 import { captureSyncContent } from '../host/content'
 import { FOLLOWING, goAsFollower, settle } from '../testing'
 
 const text = (id: string, noteText: string) =>
   note(id, { categoryId: 'x', slot: 0, noteText, noteRuns: [{ text: noteText }] })
+const fileOf = (id: string) => ({ id, fileName: 'a.wav', size: 1, extension: '.wav', mimeType: 'audio/wav' })
 const theirs = (...texts: string[]) =>
   show(
     texts.map((one) => text(one, one)),
@@ -16,10 +18,9 @@ const theirs = (...texts: string[]) =>
   )
 
 /** A computer that was offered the host's show, and whose disk the test plays. */
-async function join() {
-  const own = show([text('own', 'own')], { name: 'Own' })
-  const joined = await goAsFollower(own, theirs(), { ...FOLLOWING, connected: false })
-  const { player, desktop } = joined
+async function join(own = show([text('own', 'own')], { name: 'Own' }), hostShow = theirs()) {
+  const joined = await goAsFollower(own, hostShow, { ...FOLLOWING, connected: false })
+  const { player, desktop, host } = joined
   const applied = vi.fn(() => FOLLOWING)
   desktop.answer({ 'ombrixProSync.contentApplied': applied })
   /** A version of the host's show has come with all its music. */
@@ -34,8 +35,8 @@ async function join() {
     desktop.emit('ombrixProSync.onContent', {
       generation: 1,
       value: {
-        manifest: { ...snapshot, originId, revision, media: [] },
-        assets: [],
+        manifest: { ...snapshot, originId, revision, media: mediaIds(snapshot).map(fileOf) },
+        assets: mediaIds(snapshot).map((id) => ({ id })),
         project: FOLLOWING.project!,
         originId,
       },
@@ -52,7 +53,7 @@ async function join() {
     })
   const shows = (library: Pick<PersistedState, 'projects'> = player.store.get()) =>
     library.projects.map(({ name, tracks }) => [name, ...tracks.map(({ noteText }) => noteText)])
-  return { player, desktop, applied, arrive, whileSaving, shows }
+  return { player, desktop, host, applied, arrive, whileSaving, shows }
 }
 
 test('a received show that the library can’t hold is refused, and everything else is saved on', async () => {
@@ -97,4 +98,23 @@ test('the next version takes the place of the last, with what was set here while
     ['Host show（跟随前）', 'a', 'b', 'mine'],
   ])
   expect(player.store.get().projects[1]!.tracks[0]).toMatchObject({ id: a!.id, stageAssistantAutoSend: true })
+})
+
+test.each([
+  ['plays it, too', { a: { position: 5 } }, [{ id: expect.stringContaining('sync-mirror-') }]],
+  ['doesn’t play it', {}, []],
+])('music of the show before makes room for the same card where the host %s', async (_, plays, heard) => {
+  const mediaId = 'a'.repeat(64)
+  const music = song('a', { mediaId, src: `/media/${mediaId}`, duration: 180, solo: false })
+  const hostShow = { ...theirs('n'), tracks: [{ ...music, categoryId: 'x' }, text('n', 'n')] }
+  const { player, host, arrive } = await join(show([music]), hostShow)
+  await player.open('a')
+  await arrive(hostShow)
+  // The mirror's music is checked.
+  await player.advance(1)
+  await settle()
+  await host.settings()
+  await host.plays(plays)
+  await player.advance(0.2)
+  expect(player.ops.readDecks().filter(({ phase }) => phase === 'sounding')).toMatchObject(heard)
 })

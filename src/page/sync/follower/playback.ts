@@ -67,6 +67,7 @@ export function followPlayback({ player, joined, stop }: Session): FollowedPlayb
       isShown = true
       const cardOf = (place: number) => scope.tracks[place]!.id
       const starts = runs.filter(({ playing, stop }) => playing && !stop).map(({ index }) => cardOf(index))
+      following.endUnheard(starts)
       if (!following.admit(starts, syncPlaces(scope))) return
       const loops = runs.flatMap(({ index, loop }) =>
         loop === undefined ? [] : [[cardOf(index), loop] as const],
