@@ -12,7 +12,7 @@ export function followState(status: SyncStatus, isLed: boolean): FollowState {
   const { role, connected, authenticated, hostSilent, projectBinding, content } = status
   if (role !== 'follower' || !(connected || authenticated)) return 'alone'
   if (isLed && hostSilent) return 'silent'
-  if (projectBinding?.state === 'suspended') return 'paused'
+  if (projectBinding?.state === 'suspended') return isLed ? 'paused' : 'offered'
   if (connected) return 'led'
   return content?.state === 'offered' || content?.state === 'failed' ? content.state : 'preparing'
 }

@@ -87,8 +87,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   function isFollowing(next: SyncStatus): boolean {
     if (next.role !== 'follower') return false
-    const isPaused = next.projectBinding?.state === 'suspended'
-    return next.connected || (next.authenticated && (following.led.get() || isPaused))
+    return next.connected || (next.authenticated && following.led.get())
   }
 
   function enter(): void {

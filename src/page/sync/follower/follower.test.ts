@@ -235,6 +235,10 @@ test('a stop of the host leaves a computer alone that was only offered the show,
   const { player, host, desktop } = await goAsFollower(testShow([here('a')]), there([here('a')]), OFFERED)
   const phase = () => player.ops.readDecks()[0]?.phase
   await player.open('a')
+  const projectBinding = { ...FOLLOWING.projectBinding!, state: 'suspended' as const }
+  for (const status of [{ ...OFFERED, projectBinding }, OFFERED]) {
+    desktop.emit('ombrixProSync.onStatus', status)
+  }
   await host.stopsAll()
   expect(phase()).toBe('sounding')
   desktop.emit('ombrixProSync.onStatus', FOLLOWING)
