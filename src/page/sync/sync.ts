@@ -21,6 +21,9 @@ const PHRASES_UPGRADE = '部分接收端需升级才能同步快捷词条；音�
 
 export type StartRequest = Pick<SyncStart, 'role' | 'host' | 'code' | 'deviceId'>
 
+/** The host's show has changed and could not be received: no frame is taken until somebody tries again. */
+const lacksShow = ({ authenticated, content }: SyncStatus) => authenticated && content?.state === 'failed'
+
 const recordLoss = () =>
   recordPlaybackDiagnostic('sync.disconnected', { source: 'follower', state: 'local-takeover' }, true)
 
@@ -128,13 +131,16 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     const follows = isFollowing(next)
     set({ status: next, ...((next.error || next.connected) && { error: next.error }) })
     if (!follows) leave()
-    else if (next.hostSilent) wait()
+    else if (next.hostSilent || lacksShow(next)) wait()
     else enter()
   }
 
   /** The first command while the host is silent ends the following, before it acts. */
   async function takeOver(): Promise<void> {
-    if (!following.led.get() || !status().hostSilent) return
+    if (!following.led.get()) return
+    // The host's show can still be received: then it leads again.
+    if (lacksShow(status())) return leave()
+    if (!status().hostSilent) return
     hasTakenOver = true
     leave()
     recordLoss()

@@ -250,6 +250,22 @@ test('a stop of the host leaves a computer alone that was only offered the show,
   expect(phase()).not.toBe('sounding')
 })
 
+test('where a song of the host can’t be received, the operator has his keys, and the host its stop until then', async () => {
+  const { player, host, deck, desktop } = await follow([here('a')])
+  const about = { message: '', revision: 2, fingerprint: '', name: '', trackCount: 1, totalBytes: 1 }
+  const content = { ...about, state: 'failed' as const, receivedBytes: 0 }
+  const fails = () => desktop.emit('ombrixProSync.onStatus', { ...OFFERED, content })
+  await host.plays({ 'host-a': { position: 5 } })
+  await player.advance(0.1)
+  fails()
+  await host.stopsAll()
+  expect(deck('a')!.phase).toBe('silent')
+  await player.open('a')
+  fails()
+  await host.stopsAll()
+  expect(deck('a')!.phase).toBe('sounding')
+})
+
 const words = (id: string, noteText: string) =>
   note(id, { categoryId: 'category', slot: 9, noteText, noteRuns: [{ text: noteText }] })
 const textsOf = ({ tracks }: Project) => tracks.flatMap(({ noteText }) => noteText ?? [])

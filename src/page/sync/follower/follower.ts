@@ -101,7 +101,7 @@ export function followHost(session: Session, first: Pairing, pitch: PitchCopies)
       appliedStop = revision
       playback.end()
       // It was only offered the show: what plays here is its own.
-      if (!following.on.get()) return
+      if (!following.led.get()) return
       following.apply(() => {
         if (fadeSeconds > 0) ops.fadeStopAll(fadeSeconds, 'sync')
         else ops.stopAll('sync')
