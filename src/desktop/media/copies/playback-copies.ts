@@ -116,7 +116,9 @@ class Preparation {
     try {
       copy = await this.#produce(source, check, plan)
     } catch (error) {
-      const isFinal = NOT_THE_COPY.has(errorCode(error) ?? '') || errorCode(error) === 'source_changed'
+      const code = errorCode(error) ?? ''
+      // A PCM copy may be ready in time where a seek index was not.
+      const isFinal = code === 'source_changed' || (NOT_THE_COPY.has(code) && code !== 'preparation_timeout')
       const toolRuns = error instanceof MediaError && error.toolGone
       if (plan.name !== 'remux' || signal?.aborted || isFinal || toolRuns) throw error
       log(t('建立 MP3 精确定位索引失败，改为生成 PCM 播放副本'), error)
