@@ -38,6 +38,11 @@ test('every status is an answer, and only what was given is sent along', async (
   ])
 })
 
+test('a token that has run out is an answer too', async () => {
+  const reply = { status: 401, headers: { 'WWW-Authenticate': 'Bearer error="invalid_token"' } }
+  expect(await ask(reply)).toMatchObject({ status: 401 })
+})
+
 test.each<[string, ServiceReply, Partial<NetworkRequest>]>([
   ['Unexpected redirect', { status: 302, headers: { Location: '/elsewhere' } }, {}],
   ['Authentication not supported', { status: 401, headers: { 'WWW-Authenticate': 'Basic' } }, {}],

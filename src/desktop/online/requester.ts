@@ -73,7 +73,9 @@ async function exchange(
   })
   const { status, headers } = reply
   if (REDIRECTS.has(status)) throw new Error('Unexpected redirect')
-  const asksForLogin = status === 407 || (status === 401 && headers.has('WWW-Authenticate'))
+  const wanted = headers.get('WWW-Authenticate')
+  // Whoever sent a token renews it himself.
+  const asksForLogin = status === 407 || (status === 401 && !!wanted && !/^Bearer\b/i.test(wanted))
   if (asksForLogin) throw new Error('Authentication not supported')
 
   const pieces: Uint8Array[] = []
