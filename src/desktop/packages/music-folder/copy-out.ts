@@ -5,11 +5,14 @@ import { t } from '../../text/localization'
 import { atExportLocation } from '../format/export-location'
 
 const PIECE_BYTES = 1024 * 1024
+const RANGE_BYTES = 32 * PIECE_BYTES
 
 export interface CopyOut {
   readonly from: string
   readonly to: string
   readonly size: number
+  /** Where the range begins that is to be copied now. */
+  readonly start: number
   /** How the operator knows it. */
   readonly name: string
   /** Music plays: after each piece it rests for as long as that took, since the disk is the music's first. */
@@ -19,20 +22,25 @@ export interface CopyOut {
 export const unreadable = (name: string, cause?: unknown) =>
   new Error(t('音乐素材“{0}”无法读取', [name]), { cause })
 
-/** Copies a stored file to another place, where its folder may be missing. */
-export async function copyOut({ from, to, size, name, gently }: CopyOut): Promise<void> {
+/**
+ * Copies one range of a stored file to another place, where its folder may be missing, and answers where the next one
+ * begins. Between two ranges music may have started or stopped.
+ */
+export async function copyOut({ from, to, size, start, name, gently }: CopyOut): Promise<number> {
   const source = await open(from).catch((error) => {
     throw unreadable(name, error)
   })
   try {
     const target = await atExportLocation(async () => {
       await mkdir(dirname(to), { recursive: true })
-      return open(to, 'wx')
+      return open(to, start === 0 ? 'wx' : 'a')
     })
     try {
-      if ((await copyPieces(source, target, gently)) !== size) throw unreadable(name)
+      const end = await copyPieces(source, target, start, gently)
+      if (end !== Math.min(size, start + RANGE_BYTES)) throw unreadable(name)
       // Who reads "exported" may pull the disk out.
       await atExportLocation(() => target.datasync())
+      return end
     } finally {
       await target.close()
     }
@@ -41,14 +49,22 @@ export async function copyOut({ from, to, size, name, gently }: CopyOut): Promis
   }
 }
 
-async function copyPieces(source: FileHandle, target: FileHandle, gently: boolean): Promise<number> {
+async function copyPieces(
+  source: FileHandle,
+  target: FileHandle,
+  start: number,
+  gently: boolean,
+): Promise<number> {
   const buffer = Buffer.allocUnsafe(PIECE_BYTES)
-  for (let copied = 0; ; ) {
+  const end = start + RANGE_BYTES
+  let at = start
+  while (at < end) {
     const began = performance.now()
-    const { bytesRead } = await source.read(buffer, 0, PIECE_BYTES, null)
-    if (bytesRead === 0) return copied
+    const { bytesRead } = await source.read(buffer, 0, Math.min(PIECE_BYTES, end - at), at)
+    if (bytesRead === 0) break
     await atExportLocation(() => target.writeFile(buffer.subarray(0, bytesRead)))
-    copied += bytesRead
+    at += bytesRead
     if (gently) await delay(performance.now() - began)
   }
+  return at
 }

@@ -1,4 +1,5 @@
-import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises'
+import { randomBytes } from 'node:crypto'
+import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { AudioTrack } from '#shared/show/records'
@@ -6,6 +7,7 @@ import { category, show, song } from '#shared/testing/cards'
 import { inThisProcess } from '../../foreign/testing'
 import { temporaryFolder } from '../../testing/folder'
 import { setLocale } from '../../text/localization'
+import { copyOut } from './copy-out'
 import { FreeNames, portableName } from './names'
 import { collectMusicExportRequests } from './plan'
 import { writeMusicFolder } from './write-folder'
@@ -133,6 +135,17 @@ test('the folder appears whole, beside one that has its name', async () => {
     'Music/mine',
   ])
   expect(await written({ cancelAt: 1 })).toEqual({ outcome: '任务已取消', names: [] })
+})
+
+test('a long file is copied range by range, and arrives whole', async () => {
+  const folder = await temporaryFolder()
+  const sound = randomBytes(33 * 1024 * 1024)
+  await writeFile(join(folder, 'stored'), sound)
+  const file = { from: join(folder, 'stored'), to: join(folder, 'copy'), size: sound.length, name: 'long' }
+  const start = await copyOut({ ...file, start: 0, gently: false })
+  expect(start).toBeLessThan(sound.length)
+  expect(await copyOut({ ...file, start, gently: true })).toBe(sound.length)
+  expect(sound.equals(await readFile(file.to))).toBe(true)
 })
 
 test('what a killed export has left is cleared away, and nothing else', async () => {

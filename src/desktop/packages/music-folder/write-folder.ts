@@ -42,8 +42,11 @@ export async function writeMusicFolder(options: FolderOptions): Promise<number> 
     const total = sources.length
     onProgress({ phase: 'copying', done: 0, total })
     for (const [at, source] of sources.entries()) {
-      const request = { ...source, to: join(folder, source.name), gently: isPlaying() }
-      await foreign.run('copyOut', request, { signal })
+      const to = join(folder, source.name)
+      let start = 0
+      do {
+        start = await foreign.run('copyOut', { ...source, to, start, gently: isPlaying() }, { signal })
+      } while (start < source.size)
       onProgress({ phase: 'copying', done: at + 1, total })
     }
     onProgress({ phase: 'finishing' })
