@@ -69,6 +69,8 @@ export class RelayClient {
   }
 
   #connect(): void {
+    // What went wrong before stands there until it works.
+    this.#tell('starting', this.#error)
     const connection: RelayConnection = new RelayConnection(this.#addresses.socket, this.#desk, {
       onReady: () => {
         this.#attempts = 0
