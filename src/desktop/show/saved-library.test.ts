@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, rename, rm, rmdir, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
+import { show, song } from '#shared/testing/cards'
 import { StateStorage } from '../storage/state-storage'
 import { temporaryFolder } from '../testing/folder'
 import { MAX_STATE_BYTES, SavedLibrary, type SavedLibraryOptions } from './saved-library'
@@ -66,7 +67,9 @@ test('what is refused changes no file', async () => {
   }
   expect((await running.loadState()).data).toEqual(library('one'))
   expect(await readdir(folder)).toEqual(['state.json'])
-  const another = library('two').projects as never
+  // Its levels are not saved.
+  const waveform = new Array(MAX_STATE_BYTES / 5).fill(0.25)
+  const another = [show([song('a', { mediaId: media('a'), waveform })])]
   await running.requireRoom(another)
   await running.saveState(full)
   await expect(running.requireRoom(another)).rejects.toThrow('将超过保存上限')

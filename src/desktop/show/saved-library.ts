@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises'
 import type { LoadedState, SavedState } from '#shared/show/bridge'
 import type { PersistedState, Project } from '#shared/show/records'
 import { isLoadablePersistedState, isPersistedStateDocument } from '#shared/show/saved/library-check'
+import { preparePersistedProjects } from '#shared/show/saved/saved-form'
 import { isMissing } from '../storage/files'
 import { SerialQueue } from '../storage/serial-queue'
 import type { Log, StateStorage } from '../storage/state-storage'
@@ -51,7 +52,8 @@ export class SavedLibrary {
   /** Refuses shows with which the library could not be saved any more. */
   async requireRoom(shows: readonly Project[]): Promise<void> {
     const saved = await stat(this.#options.file).catch(() => null)
-    if ((saved?.size ?? 0) + Buffer.byteLength(JSON.stringify(shows)) <= MAX_STATE_BYTES) return
+    const added = JSON.stringify(preparePersistedProjects(shows, { omitCachedLevels: true }))
+    if ((saved?.size ?? 0) + Buffer.byteLength(added) <= MAX_STATE_BYTES) return
     throw new Error(t('导入后播放器数据将超过保存上限，请先删除不再需要的演出'))
   }
 
