@@ -1,5 +1,4 @@
 import { playbackSeconds } from '#shared/audio/playback-rate'
-import { cueLabel } from '#shared/show/cards'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import { formatTime } from '#shared/text/time'
@@ -76,7 +75,7 @@ const STATUS = { ready: '就绪', checking: '正在检查', error: '素材异常
 function Facts({ card }: { card: AudioTrack | undefined }) {
   return (
     <section>
-      <h2 className="cut">{card ? cueLabel(card) : t('选择一首音乐')}</h2>
+      <h2 className="cut">{card ? card.title : t('选择一首音乐')}</h2>
       {card && (
         <p className="facts figure">
           {card.format && <span>{card.format}</span>}
