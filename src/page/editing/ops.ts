@@ -36,7 +36,7 @@ export interface EditingOps {
   /** Adds one behind a card, at a cell, or at the end of the open view, and opens it. */
   addNote(afterId?: string, placement?: CellPlacement): void
   addProgram(afterId?: string, placement?: CellPlacement): void
-  /** Shows the card where it is written, with the focus in its text. */
+  /** Shows the card where it is written, with the focus in its text. A running order that is open closes. */
   openTextCard(card: TextTrack): void
 
   // Questions about shows, categories and cards; there is one at a time.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isProgramTrack } from '#shared/show/records'
+import { isProgramTrack, type ProgramTrack } from '#shared/show/records'
 import { go, type TestPlayer, testLibrary, testShow } from '../testing/player'
 
 const open = (fields = {}) =>
@@ -93,6 +93,10 @@ it('a running order takes the window of the one before, and closes when its card
   programme.set({ id: selected(player).id, detached: true })
   player.ops.addProgram('a')
   expect(programme.get()).toEqual({ id: selected(player).id, detached: true })
+  const running = selected(player) as ProgramTrack
+  player.ops.openTextCard(running)
+  expect(programme.get()).toBeNull()
+  player.ops.openTextCard(running)
   const show = player.library.activeProject()!
   player.ops.replaceProject(show, { ...show, tracks: show.tracks.filter((card) => !isProgramTrack(card)) })
   expect(programme.get()).toBeNull()

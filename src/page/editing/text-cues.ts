@@ -18,11 +18,7 @@ const PAPERS = { note: DEFAULT_NOTE_COLOR, program: DEFAULT_PROGRAM_COLOR }
 /** Notes and programme sheets: how they come into a show, and where they are written. */
 export function createTextCues(player: Player, state: EditingState): TextCueOps {
   const { env, store, library, moments, ops } = player
-  moments.on('textCard', (card) => {
-    // Played again, a running order that is open closes.
-    if (state.programme.get()?.id === card.id) state.programme.set(null)
-    else ops.openTextCard(card)
-  })
+  moments.on('textCard', (card) => ops.openTextCard(card))
   // A running order that has gone keeps no keys from the show.
   store.watch(
     ({ projects }) => projects,
@@ -90,9 +86,11 @@ export function createTextCues(player: Player, state: EditingState): TextCueOps 
     addProgram: (afterId, placement) => addTextCue('program', afterId, placement),
 
     openTextCard({ id, kind }) {
-      // A running order that has a window of its own makes room there.
-      const detached = state.programme.get()?.detached ?? false
-      if (kind === 'program') return state.programme.set({ id, detached })
+      if (kind === 'program') {
+        const open = state.programme.get()
+        // One that has a window of its own makes room there.
+        return state.programme.set(open?.id === id ? null : { id, detached: open?.detached ?? false })
+      }
       if (env.preferences.get().inspectorHidden) env.preferences.set({ inspectorHidden: false })
       state.openedText.set(id)
     },
