@@ -8,17 +8,20 @@ import { FROM_HOST } from '../following/refusals'
 export function createLocating({ store, memory, library, guards, derived, ops }: PlayerCore): LocatingOps {
   function reveal(track: Track): void {
     // It may lie in another show.
-    const project = guards.commands() ? undefined : library.projectOf(track.id)
-    if (!project) {
-      if (guards.commands()) ops.notify(FROM_HOST)
+    const project = library.projectOf(track.id)
+    const { revealTrack, activeCategoryId: category } = store.get()
+    const inView = { search: '', revealTrack: { id: track.id, request: (revealTrack?.request ?? 0) + 1 } }
+    if (guards.commands()) {
+      // Show, category and selection are the host's, but they can be looked through.
+      const isShown =
+        project === library.activeProject() && (category === null || category === track.categoryId)
+      if (isShown) store.set(inView)
+      else ops.notify(FROM_HOST)
       return
     }
+    if (!project) return
     store.batch(() => {
-      store.set({
-        search: '',
-        copyTarget: 'tracks',
-        revealTrack: { id: track.id, request: (store.get().revealTrack?.request ?? 0) + 1 },
-      })
+      store.set({ ...inView, copyTarget: 'tracks' })
       ops.setActiveProjectId(project.id)
       ops.setActiveCategoryId(project.categories.find(({ id }) => id === track.categoryId)?.id ?? null)
       ops.setSelection(track.id)

@@ -62,4 +62,13 @@ it('brings the playing card and the first broken one before the operator’s eye
     activeProjectId: 'other',
     revealTrack: { id: 'far', request: 2 },
   })
+
+  player.guards.add({ commands: () => true })
+  player.ops.locateFirstError()
+  expect(player.store.get().revealTrack).toEqual({ id: 'far', request: 3 })
+  player.ops.locateTransportTrack()
+  expect(player.store.get()).toMatchObject({
+    activeProjectId: 'other',
+    infoNotice: '多机跟随中，请从主机操作，或先退出跟随。',
+  })
 })
