@@ -32,7 +32,11 @@ export function createPackages(player: Player, subjects: PackageSubjects): Packa
       start: () => (state.get().importsSettings ? { message: '正在导入本机设置，请完成后播放。' } : null),
       edits: () => state.get().importsSettings,
       sound: () => state.get().work === 'import',
-      imports: () => (state.get().work || state.get().mode ? 'transfer' : null),
+      imports() {
+        const { work, mode } = state.get()
+        if (work) return 'transfer'
+        return mode && 'dialog'
+      },
       busy: () => state.get().work !== null,
     },
     [held],

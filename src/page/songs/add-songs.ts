@@ -20,7 +20,8 @@ export const isLocked = ({ store, guards }: Pick<Player, 'store' | 'guards'>): b
 
 function targetOf({ store, guards, desktop }: Player, destination: SongDestination): ImportTarget {
   const { restore, importBusy, projects } = store.get()
-  if (!desktop || restore !== 'done' || importBusy || guards.imports() === 'transfer') {
+  const obstacle = guards.imports()
+  if (!desktop || restore !== 'done' || importBusy || obstacle === 'transfer' || obstacle === 'dialog') {
     throw new Error('请等待当前导入导出任务完成')
   }
   const project = projects.find(({ id }) => id === destination.projectId)

@@ -144,6 +144,12 @@ test.each<[string, Partial<Drop>, (player: Awaited<ReturnType<typeof setUp>>) =>
     () => {},
     '单次最多导入 1000 首音乐',
   ],
+  [
+    'a show package that waits for its choices',
+    {},
+    ({ guards }) => guards.add({ imports: () => 'dialog' }),
+    '请先完成或关闭当前导入导出窗口',
+  ],
   ['an import', {}, ({ ops }) => ops.beginImportSession('choosing'), '正在导入素材，请等待本次导入完成'],
 ])('%s refuses a drop with its reason', async (_name, dropped, prepare, notice) => {
   const player = await setUp()

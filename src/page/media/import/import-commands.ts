@@ -137,5 +137,5 @@ function refusalOf(host: ImportHost, isMixed: boolean): string | null {
   if (showLocked) return '演出锁已开启，解锁后才能导入素材'
   if (host.obstacle() === 'following') return '多机跟随中，请退出跟随后再导入素材'
   if (isMixed) return '请一次拖入一个演出包，音乐文件请单独拖入'
-  return host.obstacle() === 'transfer' ? '请先完成或关闭当前导入导出窗口' : null
+  return host.obstacle() ? '请先完成或关闭当前导入导出窗口' : null
 }

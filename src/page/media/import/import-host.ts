@@ -91,8 +91,11 @@ export interface ImportHost {
   openPackage(handle: DropHandle): void
 }
 
-/** Another computer leads the show, or a show package or music folder is being written or read. */
-export type ImportObstacle = 'following' | 'transfer'
+/**
+ * Another computer leads the show, a show package or music folder is being written or read, or its dialog waits for
+ * the operator, perhaps put away.
+ */
+export type ImportObstacle = 'following' | 'transfer' | 'dialog'
 
 /** A drag of the system, as React and the browser report it. */
 export type FileDrag = Pick<

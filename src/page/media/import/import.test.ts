@@ -239,6 +239,18 @@ test.each([
   expect(state().projects[0]!.tracks.some(({ title }) => title === 'a')).toBe(false)
 })
 
+test('the import button works while a package dialog waits, put away', async () => {
+  const { cards, packages, ...player } = await setUp(['a.wav'], {
+    'ombrixDesktop.previewShowExport': () => ({
+      ...{ projects: [], sections: [], availableSections: [], projectCount: 1, trackCount: 1 },
+    }),
+  })
+  await packages.prepareShowExport()
+  packages.setHidden(true)
+  await player.import()
+  expect(cards()).toEqual(['old ready', 'a ready'])
+})
+
 test('only files that are proven bad are named; the others are checked again when they are played', async () => {
   const codes = { 'a.wav': 'invalid_audio', 'b.wav': 'preparation_timeout' } as const
   const { cards, state, ...player } = await setUp(['a.wav b.wav'], {
