@@ -37,7 +37,7 @@ export function createProgram(host: PlayerHost) {
   const control = createControl(player, { midi: host.midi, run: createMidiActions(player, commands) })
   const timecode = createTimecode(player, { audio: host.audio, control })
   const trackAudio = createTrackAudio(player)
-  const schedule = createSchedule(player, { trackAudio })
+  const schedule = createSchedule(player)
   const packages: Packages = createPackages(player, { effects, schedule })
   recordCommands(player)
   const lyrics = createLyrics(player)

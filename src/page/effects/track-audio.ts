@@ -95,6 +95,8 @@ export function createTrackAudio(player: Player): TrackAudio {
         return message === null ? null : { message }
       },
       busy: isBusy,
+      // A copy in another pitch concerns one card alone.
+      plans: () => isBusy() && state.get().preparingTrackId === null,
       close: () => (isBusy() ? '正在处理音频，请等待完成后再关闭' : null),
     },
     [state],

@@ -4,7 +4,8 @@ import type { PlayerCore } from './core/core'
 /** The Player as an import sees it. */
 export function createImportHost(core: PlayerCore, openPackage: ImportHost['openPackage']): ImportHost {
   const { env, scope, desktop, store, memory, engine, guards, endings, ops } = core
-  guards.add({ busy: () => store.get().importBusy })
+  const isImporting = () => store.get().importBusy
+  guards.add({ busy: isImporting, plans: isImporting })
   endings.add(() => ops.endImport())
   return {
     env,

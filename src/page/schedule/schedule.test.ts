@@ -214,6 +214,16 @@ test('what is late, refused or gone is not played, and both the operator and the
   expect(player.heard()).toEqual({})
 })
 
+test('a package that is only looked at holds no plan back; work on the music does', async () => {
+  const { player, desktop, due } = await withPlans()
+  desktop.answer({ 'ombrixDesktop.previewShowImport': () => new Promise(() => {}) })
+  void player.packages.pickShowPackage()
+  expect(await due()).toMatchObject({ status: 'played' })
+  await player.press('Escape')
+  player.store.set({ importBusy: true })
+  expect(await due()).toEqual(skipped('音频处理或导入导出进行中'))
+})
+
 test('typing holds at once; targets that are gone are cleared, but not while other shows stand in', async () => {
   const { player, saved } = await withPlans()
   const { plans, change } = player.schedule

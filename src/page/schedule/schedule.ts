@@ -4,7 +4,6 @@ import type { ScheduleSettings } from '#shared/schedule/records'
 import type { ScheduleAck, ScheduleStatus, ScheduleTrigger } from '#shared/schedule/service'
 import { reconcileScheduleTargets } from '#shared/schedule/targets'
 import { failureText } from '#shared/text/failure-text'
-import type { TrackAudio } from '../effects/track-audio'
 import type { Player } from '../player/player'
 import { createSettings, type SettingsState } from '../settings/stored-settings'
 import { checkPlannedCards } from './check-ahead'
@@ -28,7 +27,7 @@ const NOTHING_YET: ScheduleStatus = {
   history: [],
 }
 
-export function createSchedule(player: Player, { trackAudio }: { trackAudio: TrackAudio }): Schedule {
+export function createSchedule(player: Player): Schedule {
   const { store, guards, ops, scope } = player
   const service = player.desktop?.ombrixProSchedule
   const settings = createSettings(player, {
@@ -51,7 +50,7 @@ export function createSchedule(player: Player, { trackAudio }: { trackAudio: Tra
     }),
   )
 
-  const runScheduledEvent = createTriggerRun(player, { trackAudio })
+  const runScheduledEvent = createTriggerRun(player)
   /** The library is back, and the plans are those that the operator has made. */
   const isReady = () => store.get().restore === 'done' && settings.state.get().known
 

@@ -4,7 +4,6 @@ import { createScheduleSnapshot, type ScheduleSnapshot, scheduleTrackSeconds } f
 import { cueLabel } from '#shared/show/cards'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import { PLAYBACK_LIMIT_MESSAGE } from '../audio/capacity'
-import type { TrackAudio } from '../effects/track-audio'
 import { canBePlanned, endsSchedule, isForMain } from '../player/order/scheduled-run'
 import type { Player } from '../player/player'
 import { t } from '../text/i18n'
@@ -46,10 +45,8 @@ interface Attempt {
 }
 
 /** Decides whether a plan that has come due may start, and starts it. Every refusal is an answer with its reason. */
-export function createTriggerRun(
-  { store, env, library, guards, moments, ops }: Player,
-  { trackAudio }: { trackAudio: TrackAudio },
-): (trigger: ScheduleTrigger) => Promise<ScheduleAck> {
+export function createTriggerRun(player: Player): (trigger: ScheduleTrigger) => Promise<ScheduleAck> {
+  const { store, env, library, guards, moments, ops } = player
   /** The plan whose first card is being made ready. */
   let preparing: Attempt | null = null
   moments.on('command', (command) => {
@@ -136,7 +133,7 @@ export function createTriggerRun(
   async function start(attempt: Attempt): Promise<string> {
     const { rule } = attempt
     const cards = cardsToTry(rule)
-    if (guards.busy() && trackAudio.state.get().preparingTrackId === null) throw new Declined(BUSY)
+    if (guards.plans()) throw new Declined(BUSY)
     giveWay(rule)
     if (preparing && rule.priority <= preparing.rule.priority) throw new GaveWay(OTHER_PREPARES)
     preparing = attempt

@@ -37,6 +37,8 @@ export interface Guard {
   imports?(): ImportObstacle | null
   /** Work is going on that writes cards or media: upkeep waits, and the library is saved less often. */
   busy?(): boolean
+  /** Planned starts that come due now are skipped. */
+  plans?(): boolean
   /** Why the window can't close now, in words for the operator. */
   close?(): string | null
 }
@@ -105,6 +107,10 @@ export class Guards {
 
   busy(): boolean {
     return this.#any((guard) => guard.busy?.())
+  }
+
+  plans(): boolean {
+    return this.#any((guard) => guard.plans?.())
   }
 
   close(): string | null {
