@@ -244,7 +244,10 @@ test('typing holds at once; targets that are gone are cleared, but not while oth
 })
 
 test('an unreadable library or unreadable plans take no start and lose no target', async () => {
-  for (const broken of ['ombrixDesktop.loadState', 'ombrixProSettings.get'] as const) {
+  for (const [broken, told] of [
+    ['ombrixDesktop.loadState', [false]],
+    ['ombrixProSettings.get', []],
+  ] as const) {
     const asked: unknown[] = []
     const desktop = createTestDesktop(testLibrary([testShow([{ name: 'song' }])]), {
       'ombrixProSettings.get': (key) => (key === 'schedule' ? { enabled: true, rules: [testRule()] } : null),
@@ -268,6 +271,6 @@ test('an unreadable library or unreadable plans take no start and lose no target
       },
     })
     await player.advance(1)
-    expect([asked, player.heard()]).toEqual([[], {}])
+    expect([asked, player.heard()]).toEqual([told, {}])
   }
 })

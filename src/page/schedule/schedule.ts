@@ -62,9 +62,11 @@ export function createSchedule(player: Player): Schedule {
     }
   }
 
-  let told = false
+  let told: boolean | null = null
+  /** The answer is also for a page that can take no start: it shows what has become of the plans. */
   function tellReady(): void {
-    if (!service || told === isReady()) return
+    const isSettled = store.get().restore !== 'running' && settings.state.get().known
+    if (!service || !isSettled || told === isReady()) return
     told = isReady()
     service.ready(told).then((now) => status.set(now), tell('定时服务不可用'))
   }
