@@ -74,6 +74,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     following.lock(isControlLocked(state.get()))
   }
   const status = () => state.get().status
+  scope.add(player.guards.add({ files: () => status().role !== 'off' }))
 
   /** The present session; another one once it was stopped or started anew. */
   let life = new Scope()

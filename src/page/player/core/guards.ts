@@ -39,6 +39,8 @@ export interface Guard {
   busy?(): boolean
   /** Planned starts that come due now are skipped. */
   plans?(): boolean
+  /** No upkeep exchanges the files of cards: other computers have been given them. */
+  files?(): boolean
   /** Why the window can't close now, in words for the operator. */
   close?(): string | null
 }
@@ -111,6 +113,10 @@ export class Guards {
 
   plans(): boolean {
     return this.#any((guard) => guard.plans?.())
+  }
+
+  files(): boolean {
+    return this.#any((guard) => guard.files?.())
   }
 
   close(): string | null {

@@ -11,7 +11,7 @@ type StoredTrack = AudioTrack & { readonly src: string; readonly mediaId: string
 
 /** In quiet times, the open show's cards get their detailed waveforms and exact seek indexes. */
 export function recoverDetails(core: PlayerCore): void {
-  const { env, store, memory, library, engine, desktop, audioChecks, seeks, scope, ops } = core
+  const { env, store, memory, library, guards, engine, desktop, audioChecks, seeks, scope, ops } = core
   if (!desktop) return
   /** Files that could not be helped in this run. */
   const givenUp = new Set<string>()
@@ -30,8 +30,12 @@ export function recoverDetails(core: PlayerCore): void {
   const sharing = ({ src }: StoredTrack) =>
     library.activeProject()?.tracks.filter((other) => other.src === src) ?? []
 
-  /** The file plays, or the operator has a place in it: paused there, or chosen on the silent waveform. */
+  /**
+   * The file plays, other computers have been given it, or the operator has a place in it: paused there, or chosen on the
+   * silent waveform.
+   */
   const inUse = (track: StoredTrack) =>
+    guards.files() ||
     sharing(track).some((other) => {
       const deck = engine.decks.get(other.id)
       const chosen = seeks.get(other, ops.desiredOutputBus(other))

@@ -53,7 +53,7 @@ it('a show gets its waveforms back: from the cache at any time, by decoding only
   expect(decoded).toEqual(['c'])
 })
 
-it('a file that seeks badly is replaced by its copy in quiet times, but not under a paused card', async () => {
+it('a file that seeks badly is replaced by its copy in quiet times, but not under a paused card or other computers', async () => {
   const copy = { id: media('f'), url: `/media/${media('f')}`, extension: '.wav' }
   const { player } = await open([{ name: 'a' }], {
     'ombrixDesktop.inspectAudioAsset': (id) => asset({ needsSeekIndex: id === media('a') }),
@@ -66,7 +66,11 @@ it('a file that seeks badly is replaced by its copy in quiet times, but not unde
   await player.press('Space')
   await player.advance(1)
   expect(player.media('a').currentTime).toBeCloseTo(31, 0)
+  const release = player.guards.add({ files: () => true })
   await player.press('Escape')
+  await player.advance(10)
+  expect(player.card('a').mediaId).toBe(media('a'))
+  release()
   await player.advance(10)
   expect(player.card('a')).toMatchObject({ mediaId: media('f'), originalMediaId: media('a') })
 })
