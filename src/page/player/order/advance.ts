@@ -210,7 +210,8 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       const run = runAt(id)
       if (run) return nextOfRun(core, run, id, new Set()) ?? null
       const standby = othersPlay(bus, id) ? null : standbyAfter(project, track, false)
-      if (standby && ops.desiredOutputBus(standby) === bus) return standby
+      const mayFollow = standby && !guards.start(standby, 'request', 'sequence')
+      if (mayFollow && ops.desiredOutputBus(standby) === bus) return standby
       if (!sequenceContains(project, id, list.sequenceCategoryId)) return undefined
       return findNext(bus, id, list, new Set()) ?? null
     },
