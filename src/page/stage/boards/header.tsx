@@ -44,6 +44,14 @@ export function BoardHeader(props: BoardHeaderProps) {
         {number}
       </span>
       <PlayState snapshot={snapshot} />
+      <Tool
+        ref={link}
+        icon="link"
+        text={t('扫码查看看板')}
+        aria-haspopup="dialog"
+        aria-expanded={open === 'link'}
+        onClick={() => onOpen(open === 'link' ? null : 'link')}
+      />
       {showsLyrics !== undefined && (
         <Tool
           icon="align-center"
@@ -73,14 +81,6 @@ export function BoardHeader(props: BoardHeaderProps) {
         aria-expanded={open === 'programs'}
         data-monitor-program-toggle=""
         onClick={() => onOpen('programs')}
-      />
-      <Tool
-        ref={link}
-        icon="link"
-        text={t('扫码查看看板')}
-        aria-haspopup="dialog"
-        aria-expanded={open === 'link'}
-        onClick={() => onOpen(open === 'link' ? null : 'link')}
       />
       <Tool
         ref={menu}
