@@ -43,7 +43,8 @@ function ProTrackTimecodeSettings({ card, config }: { card: AudioTrack; config: 
   const disabled = showLocked || guarded || runs
   const mode: Mode = policy?.mode ?? 'inherit'
   const saved = policy?.mode === 'custom' ? policy.start : outputOffset
-  const [start, setStart] = useState(saved)
+  // A stored show may lack it.
+  const [start, setStart] = useState(saved ?? outputOffset)
 
   const isValid = parseTimecodeOffset(start, fps) !== null
   const isUnsaved = mode === 'custom' && start.trim() !== saved
