@@ -35,7 +35,7 @@ interface AmountProps {
   lowest: number
   highest: number
   step?: number
-  /** What an emptied field means. */
+  /** What an emptied field means, and a 0 where that is no value. */
   emptied: number
   disabled: boolean
   onChange: (value: number) => void
@@ -43,6 +43,7 @@ interface AmountProps {
 
 export function Amount({ title, hint, value, lowest, highest, step = 1, emptied, ...rest }: AmountProps) {
   const { disabled, onChange } = rest
+  const isNone = (typed: number) => typed === 0 && (lowest > 0 || highest < 0)
   return (
     <Row title={title} {...(hint && { hint })}>
       {(id) => (
@@ -54,7 +55,7 @@ export function Amount({ title, hint, value, lowest, highest, step = 1, emptied,
           step={step}
           value={value}
           disabled={disabled}
-          onChange={(typed) => onChange(clamp(typed, lowest, highest))}
+          onChange={(typed) => onChange(isNone(typed) ? emptied : clamp(typed, lowest, highest))}
           onInput={({ currentTarget }) => {
             if (currentTarget.value === '') onChange(emptied)
           }}
