@@ -125,7 +125,7 @@ export function createTimecodeOutput(
     function advance(): void {
       const { timecode, ...card } = readLeadingCard(player, revision)
       const policy = resolveTrackTimecode(timecode, config.outputOffset, config.fps)
-      if (policy.error) throw new Error(policy.error)
+      if (policy.error) return void fail(policy.error)
       const plays = policy.enabled && card.playing
       if (plays && !isFullSpeed(card.playbackRate)) {
         return void fail('时间码输出暂支持 1× 正向播放；速度改变后已关闭输出。')
