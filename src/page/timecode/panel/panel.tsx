@@ -56,14 +56,14 @@ function Panel({ sending }: { sending: boolean }) {
   const { view, open, close } = useProWindow()
   const position = useRef<Position>(null)
 
-  const detach = () => {
-    const scale = windowScale()
-    const title = WINDOW_KINDS.timecode.title + WINDOW_TITLE_END
-    void open('timecode', title, WINDOW.width * scale, WINDOW.height * scale, close)
-  }
   const dock = () => {
     close()
     setWish(null)
+  }
+  const detach = () => {
+    const scale = windowScale()
+    const title = WINDOW_KINDS.timecode.title + WINDOW_TITLE_END
+    void open('timecode', title, WINDOW.width * scale, WINDOW.height * scale, dock)
   }
   const shared = {
     snapshot,
