@@ -100,18 +100,24 @@ describe('an armed card', () => {
     ['stop', 'silent', 10],
     ['pause', 'silent', 14],
     ['continue', 'sounding', 15],
-  ] as const)('does what was chosen when the signal ends: %s', async (lossBehavior, phase, position) => {
-    const { player, control, arm, roll, deck, signal } = await start()
-    await arm()
-    control.change({ lossBehavior })
-    await roll(3, 0)
-    await player.advance(2)
-    expect([deck()!.phase, signal()]).toEqual([phase, expect.stringMatching(/^时间码丢失/)])
-    expect(deck()!.position).toBeCloseTo(position, 0)
-    await roll(1, 8)
-    expect([deck()!.phase, signal()]).toEqual(['sounding', '已锁定 · 正在跟随'])
-    expect(deck()!.position).toBeCloseTo(19, 0)
-  })
+  ] as const)(
+    'does what was chosen when signal or device are gone: %s',
+    async (lossBehavior, phase, position) => {
+      const { player, midi, control, arm, roll, deck, signal } = await start()
+      await arm()
+      control.change({ lossBehavior })
+      await roll(3, 0)
+      await player.advance(2)
+      expect([deck()!.phase, signal()]).toEqual([phase, expect.stringMatching(/^时间码丢失/)])
+      expect(deck()!.position).toBeCloseTo(position, 0)
+      await roll(1, 8)
+      expect([deck()!.phase, signal()]).toEqual(['sounding', '已锁定 · 正在跟随'])
+      expect(deck()!.position).toBeCloseTo(19, 0)
+      midi.unplug('desk')
+      await player.advance(0.1)
+      expect([deck()!.phase, signal()]).toEqual([phase, 'MIDI 设备已断开'])
+    },
+  )
 
   it('stops for timecode that runs backwards, and for a lost device, until they are right again', async () => {
     const { player, midi, arm, roll, deck, signal } = await start()
@@ -239,7 +245,10 @@ async function hearLtc(settings: Partial<ProControlConfig> = {}) {
 }
 
 it('follows LTC of a sound input, aged by the time on its way, and says when that is gone', async () => {
-  const { player, deck, chase, signal, context, worklet, say, line } = await hearLtc({ audioChannel: 1 })
+  const { player, deck, chase, signal, context, worklet, say, line } = await hearLtc({
+    audioChannel: 1,
+    lossBehavior: 'continue',
+  })
   expect(worklet.options).toMatchObject({ processorOptions: { fps: 25, channel: 1 } })
   say({ rateMismatch: true, detectedFps: 30 })
   expect(signal()).toBe('LTC 帧率不匹配：输入约 30.00 fps')
@@ -249,7 +258,7 @@ it('follows LTC of a sound input, aged by the time on its way, and says when tha
   const [track] = player.audio.captures.at(-1)!.getTracks()
   track!.dispatchEvent(new Event('ended'))
   expect([chase.state.get(), context.state, track!.readyState]).toEqual(['off', 'closed', 'ended'])
-  expect(player.store.get().errorNotice).toBe('LTC 音频输入已断开。')
+  expect([player.store.get().errorNotice, player.heard()]).toEqual(['LTC 音频输入已断开。', { song: 1 }])
 })
 
 it.each<[TimecodeRate, TimecodeRate, string]>([

@@ -194,7 +194,7 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
       scope.add(
         control.chosen.subscribe(() => {
           decoder.reset()
-          if (!control.chosen.get()) receiver()?.lose('MIDI 设备已断开')
+          if (!control.chosen.get()) receiver()?.unplug('MIDI 设备已断开')
         }),
       )
       scope.add(
@@ -222,7 +222,8 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
       listening.hear(frame, at)
     }
     const ended = () => {
-      disarm()
+      receiver()?.unplug(INPUT_GONE)
+      disarm(false)
       ops.notify(INPUT_GONE, 'error')
       control.tellError(INPUT_GONE)
     }

@@ -122,7 +122,8 @@ export function createReceiver(options: Options) {
       else readings.signal.set(frame.running ? '已锁定 · 正在跟随' : '定位消息 · 等待运行时间码')
       follower.follow(seconds, frame.running, at)
     },
-    lose,
+    /** The input is gone. Music goes on, pauses or stops as the operator has chosen for a lost signal. */
+    unplug: (signal: string) => lose(signal, STOPS[config().lossBehavior]),
   }
 }
 
