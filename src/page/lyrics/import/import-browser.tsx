@@ -31,6 +31,7 @@ export function ImportBrowser({ picker, disabled }: ImportBrowserProps) {
       eyebrow="LRC LIBRARY"
       title={t('导入歌词')}
       firstFocus={(box) => box}
+      stays={busy}
       onClose={picker.close}
     >
       <p className="note">{t('选择 LRC 文件或文件夹，文件夹内的歌词会一并读取。')}</p>
