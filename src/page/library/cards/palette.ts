@@ -2,6 +2,8 @@ import type { CSSProperties } from 'react'
 import { DEFAULT_MUSIC_CARD_FILL, isCardColor } from '#shared/show/card-fields'
 
 const PLAYED_FILL = '#9b120d'
+/** Among cards that wear their own colours, a selected one turns to this. */
+const PALE_PAPER = '#eef2e7'
 
 const WHITE = '#FFFFFF'
 const BLACK = '#000000'
@@ -96,16 +98,21 @@ export function musicCardPalette(
   tagColor: unknown,
   playedColor: unknown,
 ): CSSProperties {
-  const tag = isCardColor(tagColor) ? { '--music-paper-tag': tagColor } : {}
-  if (surface === 'playing') return tag as CSSProperties
+  const tag = isCardColor(tagColor) ? tagColor : undefined
+  if (surface === 'playing') return { '--music-paper-tag': tag } as CSSProperties
   const { fill, ink, wave, badge } = paperOf(surface, cardColor, playedColor)
+  /** Left out where it can't be made out: the tag is written in the paper's ink then. */
+  const tagOn = (ground: string) => (tag && contrastOf(tag, ground) >= VISIBLE ? tag : undefined)
+  const isPlain = surface === 'selection'
   const paper = {
     '--music-paper-fill': fill,
     '--music-paper-ink': ink,
     '--music-paper-wave': wave,
     '--music-paper-badge': badge,
     '--music-paper-text-edge': musicTextEdge(ink),
-    ...tag,
+    '--music-paper-selected': PALE_PAPER,
+    '--music-paper-tag': isPlain ? tag : tagOn(fill),
+    '--music-paper-tag-selected': tagOn(isPlain ? fill : PALE_PAPER),
   }
   return paper as CSSProperties
 }
