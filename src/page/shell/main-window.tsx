@@ -76,11 +76,13 @@ export function MainWindow() {
   )
 }
 
+const RESTORE_TEXTS = { running: '正在恢复项目', done: '演出就绪', failed: '项目数据读取失败' } as const
+
 function statusText(state: PlayerState, errors: number, selectedReady: boolean): string {
   if (state.importBusy) return '正在导入 / 提取音频'
   if (errors > 0) return `${errors} 项素材异常`
   if (selectedReady) return 'READY'
-  return state.restore === 'running' ? '正在恢复项目' : '演出就绪'
+  return RESTORE_TEXTS[state.restore]
 }
 
 function WindowHeader() {
