@@ -35,7 +35,7 @@ export function describeFollowing(state: FollowState, name: string): string {
       return t('各机独立输出')
     case 'offered':
     case 'failed':
-      return t('本机不受主机控制；打开“多机同步”接收后开始跟随。')
+      return t('本机不受主机控制，但不能编辑；打开“多机同步”接收后开始跟随。')
     case 'silent':
       return t('本机可以操作，首次操作即退出跟随；主机恢复后继续跟随。')
     case 'paused': {
