@@ -7,13 +7,20 @@ const remoteTab =
     await page.click('.panel-foot .place')
     await page.locator('.settings-nav > div > .place').nth(1).click()
     await page.waitForSelector('.remote-settings')
+    const running = page.locator('.remote-settings header .dot:not(.hollow)')
+    const turnOff = async () => {
+      await page.locator('.remote-entry .button').last().click()
+      await running.waitFor({ state: 'detached' })
+    }
+    // Phones that had their pictures taken have left it on.
+    if ((await running.count()) > 0) await turnOff()
     if (internet) await page.locator('.way-choice .button').last().click()
     if (on) {
       await page.locator('.remote-entry .primary').click()
-      await page.waitForSelector('.remote-settings header .dot:not(.hollow)')
+      await running.waitFor()
     }
     return async () => {
-      if (on) await page.locator('.remote-entry .button').last().click()
+      if (on) await turnOff()
       await page.click('.settings > header button')
     }
   }

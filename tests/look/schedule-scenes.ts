@@ -16,12 +16,12 @@ const scheduleTab =
     await page.locator('.plan-title').first().fill(NAME)
     await page.locator('.schedule-settings header .choice').first().click()
     if (last) {
-      await page.locator('.plan-exceptions summary').last().click()
-      await page.locator('.plan-ranges .button').last().click()
-      await page
-        .locator('.plan')
-        .last()
-        .evaluate((plan) => plan.scrollIntoView({ block: 'end' }))
+      const plan = page.locator('.plan').last()
+      // Out of view, a plan has nothing but its name.
+      await plan.scrollIntoViewIfNeeded()
+      await plan.locator('.plan-exceptions summary').click()
+      await plan.locator('.plan-ranges .button').last().click()
+      await plan.evaluate((element) => element.scrollIntoView({ block: 'end' }))
     } else {
       await page.locator('.settings-panel').evaluate((panel) => panel.scrollTo(0, 0))
     }
