@@ -29,7 +29,7 @@ beforeEach(() => {
     } as unknown as KeyboardCommands,
     platform: 'linux',
     shortcuts: () => DEFAULT_SHORTCUTS,
-    isSelected: () => false,
+    selectedIds: () => [],
   })
 })
 afterEach(() => {

@@ -33,7 +33,7 @@ installKeyboard({
   commands,
   platform,
   shortcuts: () => store.get().shortcuts,
-  isSelected: (id) => store.get().selection.ids.includes(id),
+  selectedIds: () => store.get().selection.ids,
 })
 watchFileDrags(window, program)
 window.addEventListener('pagehide', () => scope.dispose())

@@ -80,6 +80,18 @@ test('a card is chosen and played, paused, followed by the next, and stopped', a
   await phone.sees('电脑已接收控制指令')
 })
 
+test('Enter plays the card that a phone has chosen since the last click', async () => {
+  await app.page.locator('[data-track-id=third]').click()
+  await card('second').tap()
+  await app.page.locator('[data-track-id=second].selected').waitFor()
+  // Before, the operator would still mean his own card.
+  await sleep(600)
+  await app.press('Enter')
+  await app.hears(600)
+  await command('stop').tap()
+  await app.hears(0)
+})
+
 test('holding and dragging seeks; a short press, a slipped and a second finger don’t', async () => {
   await command('play').tap()
   await playing('second')

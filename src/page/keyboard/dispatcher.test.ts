@@ -3,11 +3,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '#shared/keyboard/shortcuts'
 import type { KeyboardCommands } from './commands'
 import { installKeyboard, WAVEFORM_AMPLITUDE, WAVEFORM_MARKER, WAVEFORM_ZOOM } from './dispatcher'
+import { installPlaybackFocusHandoff } from './playback-focus'
 
 /** What happened: the names of commands and events, in order. */
 let done: string[]
 let shortcuts: ShortcutMap
 let programmeOpen: boolean
+let selected: readonly string[]
 let stop: () => void
 
 const commands = new Proxy({} as KeyboardCommands, {
@@ -26,12 +28,13 @@ beforeEach(() => {
   done = []
   shortcuts = { ...DEFAULT_SHORTCUTS, volumeUp: 'Equal', scrollDown: 'KeyJ', selectNext: 'ArrowDown' }
   programmeOpen = false
+  selected = ['selected']
   stop = installKeyboard({
     page: document,
     commands,
     platform: 'linux',
     shortcuts: () => shortcuts,
-    isSelected: (id) => id === 'selected',
+    selectedIds: () => selected,
   })
   for (const name of [WAVEFORM_ZOOM, WAVEFORM_AMPLITUDE, WAVEFORM_MARKER])
     window.addEventListener(name, heard)
@@ -227,6 +230,21 @@ describe.each(CASES)('a key pressed in %s', (_, html, keys) => {
 it('neither zooms nor marks while a menu is open', () => {
   document.body.innerHTML = '<div role="menu" data-escape-dismiss="true"></div>'
   expect([press('Shift+ArrowRight'), press('m')]).toEqual(['page', 'page'])
+})
+
+it('plays with Enter what is selected since a card was clicked, but selects a card that was reached with Tab', () => {
+  const stopHandoff = installPlaybackFocusHandoff(document)
+  for (const [touch, expected] of [
+    [new Event('pointerdown', { bubbles: true }), 'onEnter'],
+    [new KeyboardEvent('keydown', { key: 'Tab', bubbles: true }), 'page'],
+  ] as const) {
+    document.body.innerHTML = card('selected')
+    document.body.dispatchEvent(touch)
+    document.querySelector<HTMLElement>('#here')!.focus()
+    selected = ['next']
+    expect(press('Enter')).toBe(expected)
+  }
+  stopHandoff()
 })
 
 it('closes the programme sheet with Enter, and still pauses', () => {

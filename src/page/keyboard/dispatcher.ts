@@ -15,6 +15,7 @@ import { t } from '../text/i18n'
 import { COMMAND_FOR_SHORTCUT, type KeyboardCommands } from './commands'
 import { EDITABLE, KeyPressFacts } from './key-press'
 import { isOwnKey } from './own-keys'
+import { isPointerInteraction } from './playback-focus'
 import { focusPlaybackSurface, isOpenNativeSelect } from './playback-surface'
 import { endTyping, missesField, watchTyping } from './typing'
 
@@ -29,7 +30,7 @@ export interface KeyboardHost {
   readonly platform: string
   shortcuts(): ShortcutMap
   /** Asked of the Player: the page shows a selection only with its next frame, and the key may come before. */
-  isSelected(trackId: string): boolean
+  selectedIds(): readonly string[]
 }
 
 /** What becomes of a key. Undecided, it goes on to the next rule. */
@@ -47,6 +48,8 @@ type Decision =
 
 interface Context extends KeyboardHost {
   leaveField(field: Element | null): void
+  /** Whether Enter means the selection, though this card has the focus. */
+  isPassed(trackId: string): boolean
 }
 
 type Rule = (press: KeyPressFacts, context: Context) => Decision
@@ -110,12 +113,12 @@ const RULES: readonly Rule[] = [
     return onSettingsBackground && action && !OVER_SETTINGS.has(action) ? 'leave' : undefined
   },
 
-  function enterOnControls(press, { isSelected }) {
+  function enterOnControls(press, { isPassed }) {
     if (press.key !== 'Enter') return undefined
     if (press.typing || press.inInspector) return 'leave'
     const onSlider = press.slider !== null && !press.inside('input')
     const card = press.inside(CARD)?.getAttribute(ATTRIBUTE.trackId)
-    const plays = onSlider || (card != null && isSelected(card))
+    const plays = onSlider || (card != null && isPassed(card))
     return press.inside(CONFIRMING) && !plays ? 'leave' : undefined
   },
 
@@ -245,6 +248,19 @@ function createFieldExit({ page, commands, platform, shortcuts }: KeyboardHost) 
   }
 }
 
+/** A clicked card keeps the focus when a sequence or a phone moves the selection on. */
+function watchClicked({ page, selectedIds }: KeyboardHost) {
+  let before: readonly string[] | null = null
+  const remember = () => {
+    before = isPointerInteraction(page) ? selectedIds() : null
+  }
+  page.addEventListener('focusin', remember)
+  return {
+    isPassed: (id: string) => selectedIds().includes(id) || (before !== null && before !== selectedIds()),
+    stopClicked: () => page.removeEventListener('focusin', remember),
+  }
+}
+
 /** Of the keys that a lost text field has missed, the stop key alone does what it would have done in the field. */
 function answerMissed({ action, event, shortcuts: { stop } }: KeyPressFacts, host: KeyboardHost): void {
   const mode = action === 'stop' && !event.repeat ? stopWhileTyping(stop) : 'ignore'
@@ -260,7 +276,8 @@ function answerMissed({ action, event, shortcuts: { stop } }: KeyPressFacts, hos
  */
 export function installKeyboard(host: KeyboardHost): Stop {
   const { finish, leaveField } = createFieldExit(host)
-  const context: Context = { ...host, leaveField }
+  const { isPassed, stopClicked } = watchClicked(host)
+  const context: Context = { ...host, leaveField, isPassed }
   const onKeyDown = (event: KeyboardEvent) => {
     // In a busy window the next key can come before the timer: it no longer belongs to the field.
     const press = new KeyPressFacts(event, host.page, host.shortcuts(), finish())
@@ -284,6 +301,7 @@ export function installKeyboard(host: KeyboardHost): Stop {
   view.addEventListener('keydown', onKeyDown, true)
   return () => {
     view.removeEventListener('keydown', onKeyDown, true)
+    stopClicked()
     stopWatching()
     endTyping()
   }
