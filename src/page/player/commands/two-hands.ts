@@ -1,7 +1,7 @@
 import type { NavigationDirection } from '#shared/show/order/navigation'
 import type { PlayerCore } from '../core/core'
 import type { Refusal } from '../core/guards'
-import type { Person } from '../core/moments'
+import type { Caller, Person } from '../core/moments'
 import type { SelectionRecord } from '../core/state'
 
 /** So soon after one person's command, no other one has seen what came of it: he still means what was there before. */
@@ -65,12 +65,17 @@ export function createTwoHands({ env, store, moments, ops }: PlayerCore) {
 
 type Step = (direction: NavigationDirection, by: Person) => Promise<Refusal | null>
 
-/** Two people who go to the next card at the same moment mean the same card. One phone never steps twice so soon. */
-export function stepTogether({ env, moments }: PlayerCore, step: Step) {
-  let newest: { direction: NavigationDirection; by: Person; at: number; outcome: ReturnType<Step> } | null =
+/**
+ * Two people who go to the next card at the same moment mean the same card, and so does somebody whose key meets the
+ * step of a sequence. One phone never steps twice so soon.
+ */
+export function stepTogether({ env, moments, ops }: PlayerCore, step: Step) {
+  let newest: { direction: NavigationDirection; by: Caller; at: number; outcome: ReturnType<Step> } | null =
     null
-  moments.on('command', () => {
-    newest = null
+  moments.on('command', ({ kind, by, cards }) => {
+    const goesOn =
+      kind === 'start' && by === 'sequence' && ops.navigationDecision(1).track?.id === cards[0]?.id
+    newest = goesOn ? { direction: 1, by, at: env.now(), outcome: Promise.resolve(null) } : null
   })
 
   return (direction: NavigationDirection, by: Person = 'operator'): ReturnType<Step> => {

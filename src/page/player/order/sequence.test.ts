@@ -93,6 +93,19 @@ it('starts nothing after a stop, however close to the end it comes', async () =>
   expect(player.heard()).toEqual({})
 })
 
+it('a key for the next card that meets the step of the sequence skips no card', async () => {
+  const player = await run([short('a'), short('b'), short('c')])
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(5.2)
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ b: 1 })
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ c: 1 })
+})
+
 it('a paused sequence goes on as one', async () => {
   const player = await run([short('a'), short('b')])
   player.ops.chooseCategory('category')
