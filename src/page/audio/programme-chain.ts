@@ -87,6 +87,8 @@ export function createProgrammeChain(
   async function reopen(): Promise<void> {
     if (!selectable || reopening || context.state === 'closed') return
     reopening = true
+    // The browser takes only outputs that it has heard of, and nobody lists them while nothing plays.
+    await host.audio.outputs?.().catch(() => {})
     const opened = await inTurn(() => reopenSink(selectable, device, host.env.timer))
       .then(wake)
       .then(
