@@ -43,8 +43,10 @@ test('what floats goes above its anchor where there is no room below', () => {
 test('a menu select chooses with the arrow keys around both ends and opens its list', async () => {
   const options = [1, 2, 3, 4].map((value) => ({ value, label: `${value}` }))
   const chosen = vi.fn()
-  await draw(<MenuSelect value={4} options={options} ariaLabel="columns" onChange={chosen} />)
+  const opened = vi.fn()
+  await draw(<MenuSelect value={4} options={options} ariaLabel="columns" onChange={chosen} onOpen={opened} />)
   await send($('button'), key('ArrowDown'))
+  expect(opened).toHaveBeenCalled()
   expect(chosen).toHaveBeenLastCalledWith(1)
   expect($('[role="listbox"]')).not.toBeNull()
   await draw(<MenuSelect value={9} options={options} ariaLabel="columns" onChange={chosen} />)

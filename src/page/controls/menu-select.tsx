@@ -22,21 +22,28 @@ interface MenuSelectProps<Value> {
   /** A narrow, centred list for short entries. */
   compact?: boolean
   disabled?: boolean
+  /** The list is opened: whoever keeps the options may renew them. */
+  onOpen?: () => void
 }
 
 /** A compact list of choices for bars. Arrow keys choose at once, around both ends. */
 export function MenuSelect<Value extends string | number>(props: MenuSelectProps<Value>) {
-  const { value, options, onChange, ariaLabel, compact = false, disabled = false } = props
+  const { value, options, onChange, ariaLabel, compact = false, disabled = false, onOpen } = props
   const [open, setOpen] = useState(false)
   const control = useRef<HTMLSpanElement>(null)
   const at = options.findIndex((option) => option.value === value)
+
+  function show(next: boolean) {
+    if (next && !open) onOpen?.()
+    setOpen(next)
+  }
 
   function press(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (!step) return
     event.preventDefault()
     onChange(options[(Math.max(0, at) + step + options.length) % options.length]!.value)
-    setOpen(true)
+    show(true)
   }
 
   return (
@@ -48,7 +55,7 @@ export function MenuSelect<Value extends string | number>(props: MenuSelectProps
         aria-haspopup="listbox"
         aria-expanded={open}
         disabled={disabled}
-        onClick={() => setOpen(!open)}
+        onClick={() => show(!open)}
         onKeyDown={press}
       >
         <span className="cut">{t(options[Math.max(0, at)]!.label)}</span>

@@ -64,7 +64,7 @@ export function InspectorPanel() {
 
 /** Joins the footer to the Player. */
 export function FooterPanel() {
-  const { ops } = usePlayer()
+  const { ops, outputs } = usePlayer()
   const { durationStatsEnabled } = useUiPreferences()
   const outputDeviceId = usePlayerState((state) => state.outputDeviceId)
   return (
@@ -76,6 +76,7 @@ export function FooterPanel() {
       outputDeviceId={outputDeviceId}
       uiScale={usePlayerState((state) => state.uiScale)}
       onOutput={ops.changeOutput}
+      onOutputs={outputs.refresh}
       onUiScale={ops.setUiScale}
     />
   )

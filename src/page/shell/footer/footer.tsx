@@ -21,6 +21,8 @@ interface WorkspaceFooterProps {
   /** In percent. */
   uiScale: number
   onOutput: (deviceId: string) => void
+  /** The outputs are about to be read. */
+  onOutputs: () => void
   onUiScale: (percent: number) => void
 }
 
@@ -46,6 +48,7 @@ export const WorkspaceFooter = memo(function WorkspaceFooter(props: WorkspaceFoo
           ariaLabel={t('音频输出')}
           disabled={props.showLocked}
           onChange={props.onOutput}
+          onOpen={props.onOutputs}
         />
       </span>
       <span className="footer-choice figure">
