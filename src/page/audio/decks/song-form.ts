@@ -25,7 +25,7 @@ const isFarBehind = (entries: SongEntries, position: number) => {
 export function songFormFor(track: Track, position: number): SongForm | null {
   if (!isAudioTrack(track) || track.format !== 'MP3' || !mediaIdOfAddress(track.src)) return null
   // A copy for exact seeking. The browser would read it to its end before it sounds, were it not for the places.
-  const isCopy = track.originalMediaId !== undefined
+  const isCopy = track.originalMediaId !== undefined && track.originalMediaId !== track.mediaId
   if (position === 0 && !isCopy) return { entries: null, isWholeAtStart: true }
   return { entries: isFarBehind('early', position) ? 'early' : 'late', isWholeAtStart: isCopy }
 }
