@@ -89,7 +89,8 @@ export function mediaOperations(context: Context): Operations {
         copies.prepare(mediaId, { signal, importRequestId, trace }),
       )
     },
-    'ombrixDesktop.prepareLoop': (_, mediaId) => media.loopSounds.prepare(mediaId),
+    'ombrixDesktop.prepareLoop': (_, mediaId, originalMediaId) =>
+      media.loopSounds.prepare(mediaId, originalMediaId),
     'ombrixDesktop.setAudioPlaybackActive': (_, active, sounding = active) => {
       checks.reportPlayback(active)
       media.sounding.set(sounding)

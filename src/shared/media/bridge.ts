@@ -114,8 +114,12 @@ export const mediaBridge = {
         restart: 'work',
       },
     ),
-    /** Answers when any range of the file can be served as an endless loop; null: it can't be. */
-    prepareLoop: request<(mediaId: string) => LoopSound | null>('audio:prepare-loop'),
+    /**
+     * Answers when any range of the file can be served as an endless loop; null: it can't be. Of a playback copy, the
+     * original has the music without the silence of its encoder.
+     */
+    prepareLoop:
+      request<(mediaId: string, originalMediaId?: string) => LoopSound | null>('audio:prepare-loop'),
     setAudioPlaybackActive: request<(active: boolean, actualPlayback?: boolean) => Saved>(
       'audio:playback-active',
       { send: (active, actualPlayback = active) => [active === true, actualPlayback === true] },

@@ -15,11 +15,12 @@ import type { MediaTools } from '../media-tools'
 import { FineWaveformCache } from '../store/fine-waveforms'
 import { hashImportFile } from '../store/import-files'
 import { DeferredIndexWriter } from '../store/index-writer'
-import type { AudioVerification, StoredMedia } from '../store/records'
+import { type AudioVerification, SONG_LABEL, type StoredMedia } from '../store/records'
 import { WavWaveformAnalyzer } from './analyser'
 import type { AudioCheckRequest, ObservePhase } from './check-request'
 import { needsSeekIndex } from './full-check'
 import { mediaStat, missingMedia } from './media-status'
+import { holdsMpegFrames } from './mpeg-frames'
 import { AudioAssetVerifier } from './verifier'
 
 const CACHE_NOT_SAVED = '保存音频检查缓存失败，下次启动会重新检查'
@@ -103,9 +104,11 @@ export class MediaChecks {
     throwIfAborted(signal)
     const { verification } = result
     const provenNow = await this.#proveContent(media, verification, options)
+    const isSong = !result.cacheHit && (await isSongCopy(media, signal))
     const entry = store.entry(mediaId)
     if (entry && (!result.cacheHit || result.cacheUpdated || provenNow)) {
       entry.verification = verification
+      if (isSong) entry.formatLabel = SONG_LABEL
       if (provenNow) entry.flacContentIdentity = fileIdentity(verification)
       await this.#persist(options.persist)
     }
@@ -116,7 +119,7 @@ export class MediaChecks {
     if (options.background && this.playbackActive && result.needsPreparation) throw deferredError()
     return {
       duration: result.duration,
-      formatLabel: media.formatLabel ?? extname(media.storedName).slice(1).toUpperCase(),
+      formatLabel: entry?.formatLabel ?? extname(media.storedName).slice(1).toUpperCase(),
       waveform: result.waveform,
       ...(result.detail ? { detail: result.detail } : {}),
       cacheHit: result.cacheHit,
@@ -219,4 +222,10 @@ export class MediaChecks {
       this.#fineAnalyser = undefined
     }
   }
+}
+
+/** A song's copy that another computer has made comes without its label, by which the page plays it. */
+async function isSongCopy({ path, storedName }: StoredMedia, signal?: AbortSignal): Promise<boolean> {
+  if (extname(storedName) !== '.m4a') return false
+  return holdsMpegFrames(path, (await mediaStat(path, signal)).size, signal)
 }

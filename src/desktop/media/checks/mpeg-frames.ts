@@ -60,6 +60,25 @@ export async function mpegAudioInfo(
   return first && { layer: first.layer, vbr: first.vbr }
 }
 
+const MPEG_SOUND = [0x69, 0x6b]
+const ESDS_IN_BYTES = 4096
+
+/** Whether an MP4 file holds MPEG frames: the copy of a song with an index of its places. */
+export async function holdsMpegFrames(path: string, size: number, signal?: AbortSignal): Promise<boolean> {
+  const head = await readingRanges(path, size, signal, (file) => file.read(0, ESDS_IN_BYTES))
+  let at = head.indexOf('esds') + 8
+  if (at < 8) return false
+  // Two records lie in each other, each with a length of one to four bytes. The inner one begins with the kind.
+  const enter = () => {
+    at += 1
+    while ((head[at++] ?? 0) & 0x80);
+  }
+  enter()
+  at += 3
+  enter()
+  return MPEG_SOUND.includes(head[at] ?? 0)
+}
+
 interface FirstFrame extends MpegFrame, MpegFacts, Declared {
   /** Where the first frame with sound begins: in front of it, one may only tell of the file. */
   readonly soundAt: number

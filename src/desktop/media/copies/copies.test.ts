@@ -38,6 +38,21 @@ test('an MP3 whose frames find no container is decoded instead', async () => {
   expect(await library.copies.prepare(id)).toMatchObject({ id: copy.id })
 })
 
+test('the copy of a song is an MP3 on every computer, and repeats without the silence of its encoder', async () => {
+  const one = await openLibrary()
+  const song = await makeTone(join(await temporaryFolder(), 'a.mp3'), { output: '-q:a 2' })
+  const { id } = await one.bringIn(song)
+  const copy = await one.library.copies.prepare(id)
+  const { path } = one.library.resolve(copy.id) as { path: string }
+
+  const { library, bringIn } = await openLibrary()
+  await bringIn(path, song)
+  expect(await library.checks.inspectMediaAsset(copy.id)).toMatchObject({ formatLabel: 'MP3' })
+  expect(await library.loopSounds.prepare(copy.id, id)).toMatchObject({ frames: 44_100, seekLag: 0 })
+  const film = await bringIn(await makeTone(join(await temporaryFolder(), 'b.m4a')))
+  expect(await library.checks.inspectMediaAsset(film.id)).toMatchObject({ formatLabel: 'M4A' })
+})
+
 test('a close and a cancellation stop a long conversion at once, and leave no trace', async () => {
   const tool = await fakeTool(
     `case "$*" in *pcm_f32le*) [ -e "$0.go" ] || { touch "$0.runs"; exec sleep 30; };; esac; exec ${ffmpegPath} "$@"`,

@@ -2,7 +2,7 @@ import { basename, extname } from 'node:path'
 import type { WorkFile } from '../../jobs/work-folders'
 import { identityText } from '../file-identity'
 import { verifiedFlacForPlayback } from '../flac/verified-copy'
-import type { AudioVerification, MediaEntry, StoredMedia } from '../store/records'
+import { type AudioVerification, type MediaEntry, SONG_LABEL, type StoredMedia } from '../store/records'
 import {
   convertForPlayback,
   correctFlacForPlayback,
@@ -65,7 +65,7 @@ const PLANS: readonly CopyPlan[] = [
     name: 'remux',
     suffix: ':seekable',
     extension: '.m4a',
-    formatLabel: 'MP3',
+    formatLabel: SONG_LABEL,
     tolerance: 0.1,
     applies: ({ mpeg }) => mpeg?.layer === 3,
     produce: ({ path }, _check, options) => remuxForSeeking(path, options),

@@ -14,7 +14,7 @@ import { declaredAudioData } from '../checks/container-facts'
 import { firstMpegFrame } from '../checks/mpeg-frames'
 import { type FileIdentity, fileIdentity, sameFile } from '../file-identity'
 import { moveImportFile } from './import-files'
-import type { StoredMedia } from './records'
+import { SONG_LABEL, type StoredMedia } from './records'
 
 /** So much stays from one run to the next, of the sounds that were used last. */
 const KEPT_BYTES = 4 * 1024 ** 3
@@ -53,11 +53,16 @@ export class LoopSounds {
     await Promise.all(this.#making.values())
   }
 
-  /** Answers once the samples can be served; null: they can't be. */
-  async prepare(id: unknown): Promise<LoopSound | null> {
+  /**
+   * Answers once the samples can be served; null: they can't be. Those of a song's copy come from its original: FFmpeg
+   * gives the silence of the encoder with the copy.
+   */
+  async prepare(id: unknown, originalId?: unknown): Promise<LoopSound | null> {
     const media = isMediaId(id) ? this.#options.resolve(id) : null
     if (!media) return null
-    const samples = (await this.samples(media.id)) ?? (await this.#make(media))
+    const isCopy = media.formatLabel === SONG_LABEL && isMediaId(originalId)
+    const source = (isCopy && this.#options.resolve(originalId)) || media
+    const samples = (await this.samples(media.id)) ?? (await this.#make(media, source))
     if (!samples) return null
     const { sampleRate, frames } = samples
     return { sampleRate, frames, seekLag: await seekLagOf(media) }
@@ -70,7 +75,7 @@ export class LoopSounds {
     if (!media || !status) return null
     const known = this.#known.get(id)
     if (known && sameFile(known.file, status)) return known.samples
-    const samples = (await samplesOf(media.path)) ?? (await this.#copied(id, status))
+    const samples = (await samplesOf(media.path)) ?? (await this.#copied(media, status))
     if (samples) this.#known.set(id, { file: fileIdentity(status), samples })
     return samples
   }
@@ -114,10 +119,12 @@ export class LoopSounds {
     return join(this.#options.folder, `${id}.json`)
   }
 
-  async #copied(id: string, medium: FileIdentity): Promise<LoopSamples | null> {
+  async #copied({ id, formatLabel }: StoredMedia, medium: FileIdentity): Promise<LoopSamples | null> {
     try {
       const note: unknown = JSON.parse(await readFile(this.#noteOf(id), 'utf8'))
       if (!isRecord(note) || !sameFile(note as unknown as FileIdentity, medium)) return null
+      // Of a song's copy, one that doesn't say what it was made from has the silence of the encoder.
+      if (formatLabel === SONG_LABEL && !note.from) return null
       const now = new Date()
       await utimes(this.#noteOf(id), now, now)
       return await samplesOf(this.#copyOf(id))
@@ -126,16 +133,16 @@ export class LoopSounds {
     }
   }
 
-  #make(media: StoredMedia): Promise<LoopSamples | null> {
+  #make(media: StoredMedia, source: StoredMedia): Promise<LoopSamples | null> {
     const { id } = media
     const running = this.#making.get(id)
     if (running) return running
-    const making = this.#decode(media).finally(() => this.#making.delete(id))
+    const making = this.#decode(media, source).finally(() => this.#making.delete(id))
     this.#making.set(id, making)
     return making
   }
 
-  async #decode(media: StoredMedia): Promise<LoopSamples | null> {
+  async #decode(media: StoredMedia, source: StoredMedia): Promise<LoopSamples | null> {
     const { folder, decode, log } = this.#options
     const { id, path } = media
     if (this.#closing.signal.aborted) this.#closing = new AbortController()
@@ -144,13 +151,13 @@ export class LoopSounds {
       const before = fileIdentity(await stat(path))
       await mkdir(folder, { recursive: true, mode: 0o700 })
       await requireDiskSpace(folder, Math.ceil((media.verification?.duration ?? 0) * SECOND_BYTES))
-      const sound = await decode(media, signal)
+      const sound = await decode(source, signal)
       try {
         if (!sameFile(before, await stat(path))) return null
         await this.remove(id)
         // Flushed before the note: after a power cut it would vouch for silence.
         await moveImportFile(sound.path, this.#copyOf(id))
-        await writeFile(this.#noteOf(id), JSON.stringify(before), { mode: 0o600 })
+        await writeFile(this.#noteOf(id), JSON.stringify({ ...before, from: source.id }), { mode: 0o600 })
       } finally {
         await sound.cleanup().catch(() => {})
       }

@@ -36,6 +36,9 @@ export interface StoredMedia extends MediaEntry {
   path: string
 }
 
+/** The label of a copy that holds the frames of an MP3. */
+export const SONG_LABEL = 'MP3'
+
 export const VERIFICATION_VERSION = 1
 export const FLAC_PCM_INTEGRITY_VERSION = 2
 
