@@ -32,7 +32,7 @@ function isCut(deck: Deck, track: Track): boolean {
 }
 
 /** Where the present pass ends, in seconds of the file. */
-export function passEnd({ decoder: { range } }: Deck, track: Track): number {
+export function passEnd({ decoder: { range } }: Pick<Deck, 'decoder'>, track: Track): number {
   if (!range) return cueEnd(track)
   return endsWithFile(track) ? rangeEnd(range) : Math.min(rangeEnd(range), cueEnd(track))
 }
@@ -150,7 +150,7 @@ export function confirmEnvelope(deck: Deck, track: Track): void {
   const left = cueLeft(deck, track)
   const level = (left.gain * (soon - fade.from)) / (fade.until - fade.from)
   param.linearRampToValueAtTime(Math.max(0, level), now + RISE_SECONDS)
-  param.linearRampToValueAtTime(left.gain, now + (fade.until - position) / rate)
+  param.linearRampToValueAtTime(left.gain, now + Math.min((fade.until - position) / rate, left.body))
   scheduleTail(param, now, left)
 }
 
@@ -166,7 +166,8 @@ export function scheduleCueEnvelope(deck: Deck, track: Track, rise = 0, silence 
   const from = position + silence * rate
   deck.fadeIn = fadeIn > 0 ? { from, until: from + fadeIn * rate } : null
   setParam(param, fadeIn > 0 ? 0 : gain, start)
-  if (fadeIn > 0) param.linearRampToValueAtTime(gain, start + fadeIn)
+  // Later than the end of the card begins, and be it by a rounded bit, the ramp would be a step.
+  if (fadeIn > 0) param.linearRampToValueAtTime(gain, Math.min(start + fadeIn, now + body))
   scheduleTail(param, now, left)
 }
 
@@ -180,12 +181,14 @@ export function continueCueEnvelope(deck: Deck, track: Track): void {
   const from = valueNow(param, context)
   if (body < remaining && body <= 0.0005) {
     scheduleFadeDown(param, from, 0, now, remaining)
-    return
+  } else {
+    const fadeInLeft = Math.max(0, (deck.fadeIn?.until ?? 0) - position) / rate
+    param.setValueAtTime(from, now)
+    param.linearRampToValueAtTime(gain, now + Math.min(body, Math.max(SETTLE_SECONDS, fadeInLeft)))
+    scheduleTail(param, now, left)
   }
-  const fadeInLeft = Math.max(0, (deck.fadeIn?.until ?? 0) - position) / rate
-  param.setValueAtTime(from, now)
-  param.linearRampToValueAtTime(gain, now + Math.min(body, Math.max(SETTLE_SECONDS, fadeInLeft)))
-  scheduleTail(param, now, left)
+  // Up to the turn, nobody else plans the next decoder's first pass.
+  if (deck.exchange?.certain) planPasses(deck, track)
 }
 
 /** The page may sleep so long without harm to a fade. */
@@ -198,13 +201,16 @@ export function planPasses(deck: Deck, track: Track): void {
   const { gain: param, context } = deck.envelope
   const now = heardNow(context)
   const { remaining, rate } = cueLeft(deck, track)
-  const length = (passEnd(deck, track) - cueStart(track)) / rate
+  const decoder = (deck.exchange?.certain && deck.next) || deck.decoder
+  const length = (passEnd({ decoder }, track) - cueStart(track)) / rate
   if (!(length > 0)) return
   for (let pass = (deck.plannedPass?.pass ?? deck.pass) + 1; ; pass++) {
     const begin = Math.max(now + remaining + (pass - deck.pass - 1) * length, deck.plannedPass?.until ?? 0)
     if (begin > now + AHEAD_SECONDS) return
     const parts = passParts(deck, track, length)
     const fadeIn = Math.min(seconds(track.fadeIn) / rate, parts.body)
+    // What is left of the fade-out before it would come after it, and silence this pass.
+    param.cancelScheduledValues(begin)
     param.setValueAtTime(fadeIn > 0 ? 0 : parts.gain, begin)
     if (fadeIn > 0) param.linearRampToValueAtTime(parts.gain, begin + fadeIn)
     scheduleTail(param, begin, parts)

@@ -5,7 +5,7 @@ import type { Track } from '#shared/show/records'
 import { audioNow, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, type Exchange, HAVE_FUTURE_DATA } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
-import { continueCueEnvelope, cueLeft, heardNow, planPasses } from './envelope'
+import { continueCueEnvelope, cueLeft, heardNow } from './envelope'
 import { type LoopRange, sameRange } from './loop-file'
 
 /** The next decoder is started so long before the turn, unheard. */
@@ -65,6 +65,7 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
   if (!next) return
   const { context } = envelope
   const frame = 1 / context.sampleRate
+  const { pass } = deck
   let turn = Number.POSITIVE_INFINITY
   const scope = new Scope()
   const exchange: Exchange = {
@@ -120,14 +121,13 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
     if (!deck.isFadingOut && !deck.stopRequest) {
       // Without the cut that a decoder needs which is turned back.
       continueCueEnvelope(deck, latest())
-      planPasses(deck, latest())
     }
     goOn(turn, take)
   }
   const take = () => {
     scope.dispose()
     deck.exchange = undefined
-    replaceDecoder(deck, next, deck.pass + 1)
+    replaceDecoder(deck, next, pass + 1)
     deck.armCueEnd()
   }
 

@@ -34,6 +34,17 @@ it('lets a sounding card be heard as it is edited', async () => {
   expect(player.heard()).toEqual({})
 })
 
+it('fades in up to where its fade-out begins, at whatever moment it starts', async () => {
+  const player = await go({ cards: [{ name: 'a', cueOut: 5, fadeIn: 2, fadeOut: 4 }] })
+  for (let start = 0; start < 25; start++) {
+    await player.advance(0.1371 * start)
+    await player.open('a')
+    await player.advance(0.45)
+    expect(player.heard().a).toBeCloseTo(0.5, 1)
+    player.ops.stopAll()
+  }
+})
+
 it('takes the playhead along when the in point passes it, and leaves it alone otherwise', async () => {
   const player = await go({ cards: [{ name: 'a', duration: 300 }] })
   await player.open('a')

@@ -135,6 +135,33 @@ it('a moved out point ends the running pass, and the next one has the new range'
   expect(player.heard()).toEqual({ [`/media/${SONG}`]: 1 })
 })
 
+it('the fades of a loop go along with its out point', async () => {
+  const { player, deck } = await looping({ loop: true, fadeIn: 1 })
+  await player.open('song')
+  await player.advance(5)
+  player.ops.patchTrack('song', { cueOut: 18 })
+  await player.advance(4)
+  const low = new Set<number>()
+  for (let at = 0; at < 16; at += 0.1) {
+    await player.advance(0.1)
+    if (!(player.heard()[`/media/${SONG}`]! > 0.8)) low.add(Math.floor(deck().position))
+  }
+  expect([...low]).toEqual([10])
+})
+
+it.each([
+  ['sounds in every pass', true],
+  ['that is edited just before its first turn sounds on', false],
+])('a loop with a fade-out %s', async (_, loop) => {
+  const { player, levels } = await looping({ loop, fadeOut: 0.5 })
+  await player.open('song')
+  player.ops.patchTrack('song', { loop: true })
+  await player.advance(3.85)
+  if (!loop) player.ops.patchTrack('song', { volumeRatio: 90 })
+  await player.advance(0.3)
+  expect(Math.min(...(await levels(3)))).toBeGreaterThan(0.8)
+})
+
 it('a fade to a stop lasts its whole length, across the turn', async () => {
   const { player, levels } = await looping({ loop: true })
   await player.open('song')
