@@ -2,7 +2,7 @@ import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import type { Deck } from '../../audio/decks/deck'
 import { confirmEnvelope, silenceDeck } from '../../audio/decks/envelope'
-import { playbackSettingsKey, trackForDeck } from '../../audio/decks/gain'
+import { applyDecoderSettings, playbackSettingsKey, trackForDeck } from '../../audio/decks/gain'
 import { restDecoder } from '../../audio/decks/rest'
 import type { PlayerCore } from '../core/core'
 
@@ -61,6 +61,8 @@ export function beginDeck(
 export function confirmDeck({ library, ops, seeks }: PlayerCore, deck: Deck, track: Track): void {
   deck.pending = false
   const heard = trackForDeck(deck, ops.scheduledTrack(library.track(track.id) ?? track))
+  // Its speed may have been changed since the decoder was started.
+  applyDecoderSettings(deck.audio, heard)
   confirmEnvelope(deck, heard)
   deck.appliedSettings = playbackSettingsKey(heard, deck.loudnessEnabled)
   deck.armCueEnd()

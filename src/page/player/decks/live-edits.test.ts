@@ -45,6 +45,14 @@ it('fades in up to where its fade-out begins, at whatever moment it starts', asy
   }
 })
 
+it('plays at the speed that it got in the moment of its start', async () => {
+  const player = await go({ cards: [{ name: 'a', duration: 60 }] })
+  player.ops.handlePlayTrack(player.card('a'))
+  player.ops.updateTracksById(['a'], { playbackRate: 2 })
+  await player.advance(1)
+  expect(player.media('a').currentTime).toBeCloseTo(2, 0)
+})
+
 it('takes the playhead along when the in point passes it, and leaves it alone otherwise', async () => {
   const player = await go({ cards: [{ name: 'a', duration: 300 }] })
   await player.open('a')
