@@ -43,7 +43,8 @@ function followLoop(deck: Deck, track: Track): void {
     deck.lastPass = Number.POSITIVE_INFINITY
   } else if (deck.lastPass === Number.POSITIVE_INFINITY) {
     const left = (passEnd(deck, track) - deck.position) / safePlaybackRate(track.playbackRate)
-    const tooLate = deck.decoder.range !== null && !deck.audio.paused && left < TOO_LATE_SECONDS
+    // An out point that was just put behind the playhead ends the card now.
+    const tooLate = deck.decoder.range !== null && !deck.audio.paused && left >= 0 && left < TOO_LATE_SECONDS
     deck.lastPass = deck.pass + (tooLate ? 1 : 0)
   }
 }

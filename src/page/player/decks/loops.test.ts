@@ -162,6 +162,15 @@ it.each([
   expect(Math.min(...(await levels(3)))).toBeGreaterThan(0.8)
 })
 
+it('a loop that is switched off with its out point behind the playhead ends there and then', async () => {
+  const { player } = await looping({ loop: true })
+  await player.open('song')
+  await player.advance(7)
+  player.ops.patchTrack('song', { loop: false, cueOut: 11 })
+  await player.advance(0.1)
+  expect(player.store.get().playingIds).toEqual([])
+})
+
 it('a fade to a stop lasts its whole length, across the turn', async () => {
   const { player, levels } = await looping({ loop: true })
   await player.open('song')
