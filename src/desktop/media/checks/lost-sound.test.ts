@@ -81,11 +81,15 @@ test('a film whose download broke off is refused; one whose sound ends before th
   paths.push(await makeTone(join(folder, 'long.wmv'), { ...picture, seconds: 60 }))
   const { bringIn } = await openLibrary()
   expect((await bringIn(...paths)).errors).toEqual([])
+  const whole = await readFile(paths[0]!)
   for (const path of paths) {
     const bytes = await readFile(path)
     await writeFile(path, bytes.subarray(0, bytes.length / 2))
   }
+  // Some downloads come in pieces, and this one lacks a piece.
+  paths.push(join(folder, 'hole.mkv'))
+  await writeFile(paths.at(-1)!, whole.fill(0, 10_000, 12_000))
   const { errors } = await bringIn(...paths)
   const told = '无法完整解码此音频，请检查文件是否损坏或编码不受支持'
-  expect(errors.map(({ message }) => message)).toEqual([told, told, told, told])
+  expect(errors.map(({ message }) => message)).toEqual([told, told, told, told, told])
 })

@@ -151,8 +151,12 @@ const FINAL = new Set([
   'extraction_timeout',
   'extractor_unavailable',
   'import_canceled',
+  'invalid_audio',
   'native_worker_unavailable',
 ])
+
+/** A hole in a Matroska file costs some seconds, which would be silent. Whole ones have no such number in them. */
+const HOLE = / EBML number/
 
 /** Writes the first audio stream of a local video to an M4A file, which the caller has to clean up. */
 export async function extractVideoAudio(source: string, options: VideoSoundOptions): Promise<VideoSound> {
@@ -177,8 +181,8 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
   const cleanup = () => rm(folder, { recursive: true, force: true })
   const pass = { ffmpegPath, signal, killGraceMs, timeoutMs, outputFolder: folder }
   const probing = { ...pass, timeoutMs: Math.min(timeoutMs, PROBE_TIMEOUT_MS) }
-  const write = (sound: string[], room: OutputRoom) =>
-    runFfmpeg(
+  const write = async (sound: string[], room: OutputRoom) => {
+    const { stderr } = await runFfmpeg(
       [
         ...localInputArgs(video, demuxer),
         ...PLAIN_SOUND,
@@ -188,6 +192,8 @@ export async function extractVideoAudio(source: string, options: VideoSoundOptio
       ],
       pass,
     )
+    if (HOLE.test(stderr)) throw damaged(stderr)
+  }
   try {
     await protectAudioOutput(folder, signal)
     const room = await outputRoom(folder, maxOutputBytes)
