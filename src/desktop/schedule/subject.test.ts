@@ -57,6 +57,17 @@ test('the computer stays awake exactly while something would start, and a page t
   for (const { run } of subject.quit!.steps!) run()
 })
 
+test('plans count as the page shows them, also when they can’t be stored', async () => {
+  const { subject, settings, asked, isAwake } = await open()
+  await asked['ombrixProSchedule.ready']!(null, true)
+  for (const enabled of [true, false]) {
+    const plans = { enabled, rules: [testRule()], tooMuch: 'x'.repeat(65_536) }
+    await expect(settings.set('schedule', plans)).rejects.toThrow('计划和例外日期过多')
+    expect(isAwake()).toBe(enabled)
+  }
+  for (const { run } of subject.quit!.steps!) run()
+})
+
 test('a clock that stands behind what was played is reset only when the operator says so', async () => {
   const { fake, subject, asked } = await open({ claimedThrough: Date.now() + 600_000 })
   const reset = () => asked['ombrixProSchedule.resetClock']!()

@@ -86,9 +86,10 @@ export function scheduleSubject(context: DesktopContext): Subject {
       {
         key: 'schedule',
         maxBytes: SMALL,
+        tooMuch: '计划和例外日期过多，请删减',
         normaliseWrite: normalizeSchedule,
         normaliseRead: (value) => value && { ...normalizeSchedule(value) },
-        written: (plans) => void scheduler.configure(plans),
+        taken: (plans) => void scheduler.configure(plans),
       },
     ],
     pageEndings: [

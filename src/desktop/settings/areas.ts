@@ -28,10 +28,12 @@ interface StoredArea {
 interface ShapedWrite {
   /** In UTF-8 bytes of the value as the page sent it. */
   maxBytes: number
+  /** Says what to leave out when it is more. */
+  tooMuch?: string
   /** Shapes what the page sent, without changing it in place; may refuse it by throwing. */
   normaliseWrite?(value: SettingsDocument): object
-  /** Runs once the document is on disk. */
-  written?(value: object): void | Promise<void>
+  /** Hears of the document at once: it counts as the page shows it, also when it can't be stored. */
+  taken?(value: object): void
   serialise?: never
 }
 
@@ -89,13 +91,11 @@ export class Settings {
       await this.writes.run(() => write(text))
       return { ok: true }
     }
-    const text = JSON.stringify(value)
-    if (Buffer.byteLength(text) > area.maxBytes) throw new Error('专业设置内容过大')
     const document = area.normaliseWrite?.(value) ?? value
-    await this.writes.run(async () => {
-      await write(document === value ? text : JSON.stringify(document))
-      await area.written?.(document)
-    })
+    area.taken?.(document)
+    const text = JSON.stringify(value)
+    if (Buffer.byteLength(text) > area.maxBytes) throw new Error(area.tooMuch ?? '专业设置内容过大')
+    await this.writes.run(() => write(document === value ? text : JSON.stringify(document)))
     return { ok: true }
   }
 

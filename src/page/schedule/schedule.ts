@@ -33,7 +33,7 @@ export function createSchedule(player: Player): Schedule {
   const settings = createSettings(player, {
     key: 'schedule',
     normalise: normalizeSchedule,
-    texts: { notRead: '定时计划读取失败', notSaved: '定时计划保存失败，请重新设置' },
+    texts: { notRead: '定时计划读取失败', notSaved: '定时计划保存失败：{0}' },
     browser: { refusal: '定时服务不可用' },
     saveBehind: player.endings,
   })
