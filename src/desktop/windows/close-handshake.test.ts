@@ -157,6 +157,35 @@ test('what outlasts the page’s answer, or is written meanwhile, is followed by
   expect(window.destroyed).toBe(true)
 })
 
+test('the operator may leave without settings that can’t be saved; the end of the session asks nobody', async () => {
+  const handshake = install()
+  const answer = async (result: object) => {
+    handshake.acceptAnswer(window.page, asked.at(-1), { ok: true, ...result })
+    await settle()
+  }
+  for (const pressed of [0, 1]) {
+    fake.choices.push(pressed)
+    await agree()
+    await answer({ lost: '定时计划保存失败' })
+    expect(box()).toMatchObject({ detail: '定时计划保存失败', buttons: ['返回软件', '仍然退出'] })
+    expect([asked.length, window.destroyed]).toEqual([pressed ? 3 : 1, false])
+  }
+  await answer({ lost: '定时计划保存失败' })
+  expect(window.destroyed).toBe(true)
+
+  fake.calls.length = 0
+  window = fake.open(look)
+  const next = install()
+  next.handleSessionEnd()
+  window.close()
+  await settle()
+  for (let round = 0; round < 2; round += 1) {
+    next.acceptAnswer(window.page, asked.at(-1), { ok: true, lost: '定时计划保存失败' })
+    await settle()
+  }
+  expect([window.destroyed, box()]).toEqual([true, undefined])
+})
+
 test('a page that dies is not waited for, before or after it is asked', async () => {
   install()
   window.events.emit('pageGone', { reason: 'crashed', exitCode: 1 })

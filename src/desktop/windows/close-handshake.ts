@@ -82,6 +82,8 @@ export class CloseHandshake {
   #quitAfterFlush = false
   /** Nobody is there to answer: the session ends, and what is not written by then is lost. */
   #unattended = false
+  /** What the page can't save, by its newest answer. */
+  #lost = ''
   /** Answers the open question in the operator's place. */
   #agree = () => {}
 
@@ -115,7 +117,7 @@ export class CloseHandshake {
     const close = async () => {
       const reason = this.#options.reason()
       try {
-        if (reason.confirm && !(await this.#isAgreed(window))) return stay()
+        if (reason.confirm && !(await this.#isAgreed(() => this.#options.confirm(window)))) return stay()
       } catch (error) {
         this.#options.log(t('无法显示退出确认'), error)
         return stay()
@@ -124,6 +126,15 @@ export class CloseHandshake {
       try {
         this.#options.setClosing(true)
         let written = await this.#flush(window, reason)
+        if (written && this.#lost) {
+          if (!(await this.#isAgreed(() => this.#mayLose(window)))) {
+            stay()
+            this.#options.setClosing(false)
+            await reason.undo?.(new Error(this.#lost))
+            return
+          }
+          written = await this.#flush(window, reason)
+        }
         if (written && reason.prepare) {
           await reason.prepare()
           written = await this.#flush(window, reason)
@@ -163,12 +174,25 @@ export class CloseHandshake {
     })
   }
 
-  #isAgreed(window: HostWindow): Promise<boolean> {
+  #isAgreed(ask: () => Promise<boolean>): Promise<boolean> {
     return new Promise((resolve, reject) => {
       this.#agree = () => resolve(true)
       if (this.#unattended) resolve(true)
-      else this.#options.confirm(window).then(resolve, reject)
+      else ask().then(resolve, reject)
     })
+  }
+
+  async #mayLose(parent: HostWindow): Promise<boolean> {
+    const pressed = await this.#options.host.dialogs.message({
+      parent,
+      kind: 'warning',
+      title: t('部分设置未能保存'),
+      message: t('演出已保存，退出会丢失以下设置的修改。'),
+      detail: this.#lost,
+      buttons: [t('返回软件'), t('仍然退出')],
+      cancel: 0,
+    })
+    return pressed === 1
   }
 
   /** Asks the page to save; resolves when it reports success. */
@@ -193,7 +217,8 @@ export class CloseHandshake {
   readonly acceptAnswer = (page: PageId, requestId: unknown, result: unknown): { accepted: boolean } => {
     const waiting = typeof requestId === 'string' ? this.#waiting.get(requestId) : undefined
     if (waiting?.page !== page) return { accepted: false }
-    const { ok, message } = (result ?? {}) as { ok?: unknown; message?: unknown }
+    const { ok, message, lost } = (result ?? {}) as Record<string, unknown>
+    this.#lost = typeof lost === 'string' ? cutText(lost, 2000) : ''
     const failure = typeof message === 'string' ? cutText(message, 2000) : t('最新修改未能保存')
     this.#settle(requestId as string, ok === true ? null : new Error(failure))
     return { accepted: true }
@@ -223,6 +248,7 @@ export class CloseHandshake {
    * changed something since. True when all is written, false when the window has gone meanwhile.
    */
   async #flush(window: HostWindow, reason: CloseReason): Promise<boolean> {
+    this.#lost = ''
     const { queues, busy, ...steps } = this.#options.steps()
     const endings = reason.ending ? [...steps.endings, withLimit(reason.ending)] : steps.endings
     let unfinished = endings.length

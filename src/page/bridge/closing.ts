@@ -14,7 +14,8 @@ export function answerCloseFlush(link: PageLink): (save: () => unknown) => () =>
     if (typeof requestId !== 'string') return
     let result: CloseFlushResult = { ok: true }
     try {
-      await current?.()
+      const lost = await current?.()
+      if (lost && typeof lost === 'string') result = { ok: true, lost }
     } catch (error) {
       result = { ok: false, message: failureText(error) || '最新修改未能保存' }
     }

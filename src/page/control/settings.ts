@@ -39,7 +39,7 @@ export function createControlSettings(player: Player): ControlSettings {
       notSaved: '专业控制设置保存失败：{0}',
     },
     browser: { storedAs: 'ombrix.pro.control.v1' },
-    saveBehind: player.endings,
+    saveBehind: player,
   })
   player.scope.add(() => settings.dispose())
 

@@ -19,7 +19,7 @@ export interface OutputEffects {
 }
 
 export function createOutputFx(player: Player): OutputEffects {
-  const { engine, endings, guards, ops, scope } = player
+  const { engine, guards, ops, scope } = player
   const settings = createSettings(player, {
     key: 'outputFx',
     normalise: normalizeOutputFx,
@@ -29,7 +29,7 @@ export function createOutputFx(player: Player): OutputEffects {
       notSaved: '输出 FX 设置保存失败',
     },
     browser: { storedAs: 'ombrix.pro.output-fx.v1' },
-    saveBehind: endings,
+    saveBehind: player,
   })
   const outputFx = observable(settings.state.get().value)
   const openEffects = observable<readonly EffectId[]>([])

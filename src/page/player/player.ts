@@ -87,6 +87,7 @@ export interface Player {
   readonly soundRules: Observable<SoundRules>
   readonly moments: Pick<Moments, 'on'>
   readonly endings: PlayerCore['endings']
+  readonly lastTries: PlayerCore['lastTries']
   readonly pins: PlayerCore['pins']
   readonly outputs: OutputDevices
   readonly audioChecks: PlayerCore['audioChecks']
@@ -139,6 +140,7 @@ export function createPlayer(
     guards: new Guards(() => store.set({ guardsRevision: store.get().guardsRevision + 1 })),
     moments: new Moments(),
     endings: new Entries<() => Promise<void>>(),
+    lastTries: new Entries<() => Promise<string>>(),
     pins: new Entries<() => readonly string[]>(),
     moving,
     engine,
@@ -171,6 +173,7 @@ export function createPlayer(
     soundRules: core.soundRules,
     moments: core.moments,
     endings: core.endings,
+    lastTries: core.lastTries,
     pins: core.pins,
     outputs: core.outputs,
     audioChecks: core.audioChecks,

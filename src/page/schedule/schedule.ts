@@ -35,7 +35,7 @@ export function createSchedule(player: Player): Schedule {
     normalise: normalizeSchedule,
     texts: { notRead: '定时计划读取失败', notSaved: '定时计划保存失败：{0}' },
     browser: { refusal: '定时服务不可用' },
-    saveBehind: player.endings,
+    saveBehind: player,
   })
   scope.add(() => settings.dispose())
   const status = observable(NOTHING_YET)

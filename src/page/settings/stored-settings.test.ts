@@ -26,8 +26,8 @@ async function slowDesktop() {
     },
   })
   const player = await go({ desktop: desktop.bridge })
-  const fail = () => {
-    works = false
+  const fail = (failing = true) => {
+    works = !failing
   }
   return { player, desktop, written, fail }
 }
@@ -51,8 +51,8 @@ it('puts a value in force once it is saved, and the last choice wins', async () 
 })
 
 it('what is turned by hand is in force at once, and the window closes only when the newest value is saved', async () => {
-  const { player, desktop, written } = await slowDesktop()
-  const settings = createSettings(player, { ...OPTIONS, saveBehind: player.endings })
+  const { player, desktop, written, fail } = await slowDesktop()
+  const settings = createSettings(player, { ...OPTIONS, saveBehind: player })
   await player.advance(0.1)
   for (let turn = 1; turn <= 60; turn += 1) {
     void settings.change(device(`${turn}`))
@@ -70,6 +70,15 @@ it('what is turned by hand is in force at once, and the window closes only when 
   expect(closed).toBe(false)
   await player.advance(1)
   expect([closed, settings.state.get().saving]).toEqual([true, false])
+
+  for (const failing of [true, false]) {
+    fail(failing)
+    if (failing) void settings.change(device('unsaved'))
+    const closing = desktop.close()
+    await player.advance(2)
+    expect(await closing).toEqual({ ok: true, ...(failing && { lost: 'not saved' }) })
+  }
+  expect(settings.state.get().error).toBe('')
 })
 
 it('nothing is written over what can’t be read, unless the operator was told to choose anew', async () => {
@@ -83,7 +92,7 @@ it('nothing is written over what can’t be read, unless the operator was told t
   })
   const player = await go({ desktop: desktop.bridge })
   written.length = 0
-  for (const options of [{}, { saveBehind: player.endings }, { replacesUnread: true as const }]) {
+  for (const options of [{}, { saveBehind: player }, { replacesUnread: true as const }]) {
     const settings = createSettings(player, { ...OPTIONS, ...options })
     await player.advance(0.1)
     expect(settings.state.get().error).toBe('not read')

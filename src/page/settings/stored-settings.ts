@@ -4,6 +4,7 @@ import { failureText } from '#shared/text/failure-text'
 import { fill } from '#shared/text/fill'
 import { createLatestValueWriter } from '../latest-value-writer'
 import type { Player, PlayerHost } from '../player/player'
+import { t } from '../text/i18n'
 
 export interface SettingsState<Value> {
   readonly value: Value
@@ -36,7 +37,7 @@ interface SettingsOptions<Key extends keyof StoredSettings> {
    * A changed value is in force once it is saved. With these it is in force at once, for what is turned by hand:
    * the newest value is saved behind it, and the window waits for that before it closes.
    */
-  saveBehind?: Player['endings']
+  saveBehind?: Pick<Player, 'endings' | 'lastTries'>
   /**
    * What can't be read now may be whole at the next start, so nothing is written over it: until then a change is only
    * in force. True for a choice that the operator was told to make anew.
@@ -114,10 +115,19 @@ export function createSettings<Key extends keyof StoredSettings>(
     createLatestValueWriter({
       ...host.env,
       write,
-      onResult: () => set({ saving: false, known: true }),
+      onResult: () => set({ saving: false, known: true, error: '' }),
       onError: notSaved,
     })
-  const stopWaiting = behind && saveBehind.add(behind.whenIdle)
+  const stopWaiting = behind && saveBehind.endings.add(behind.whenIdle)
+  const stopTrying =
+    behind &&
+    saveBehind.lastTries.add(async () => {
+      const { value, known, error } = state.get()
+      if (!known || !error) return ''
+      behind.enqueue(value)
+      await behind.whenIdle()
+      return t(state.get().error)
+    })
 
   let newest = 0
   async function saveFirst(value: Value): Promise<boolean> {
@@ -156,6 +166,7 @@ export function createSettings<Key extends keyof StoredSettings>(
     dispose() {
       disposed = true
       stopWaiting?.()
+      stopTrying?.()
       behind?.dispose()
     },
   }

@@ -1,8 +1,8 @@
 import { event, local, onWindows, request } from '#shared/bridge/kinds'
 import type { UiTheme } from '#shared/preferences/ui-theme'
 
-/** What the page answers when the window wants to close. */
-export type CloseFlushResult = { ok: true } | { ok: false; message: string }
+/** What the page answers when the window wants to close. `lost` is what can't be saved, for the operator to read. */
+export type CloseFlushResult = { ok: true; lost?: string } | { ok: false; message: string }
 
 export interface ProWindowState {
   id: string
@@ -25,7 +25,7 @@ export const windowsBridge = {
         receive: () => [],
       }),
     ),
-    /** Keeps one handler, which saves before the window closes; a later one replaces it. */
+    /** Keeps one handler, which saves before the window closes and may answer what it can't; a later one replaces it. */
     onBeforeClose: local<(save: () => unknown) => () => void>(),
     getWindowVisibility: request<() => boolean>('window:visible'),
     onWindowVisibility: event<(visible: boolean) => void>('window:visibility', {

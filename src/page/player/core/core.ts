@@ -33,6 +33,8 @@ export interface PlayerBase {
   readonly moments: Moments
   /** What ends by itself before the last save; it fails with the reason why the window must stay. */
   readonly endings: Entries<() => Promise<void>>
+  /** Saves what could not be saved once more, behind the show; answers what would be lost, or nothing. */
+  readonly lastTries: Entries<() => Promise<string>>
   /** Stored files that must not be collected, beside those of shows, decks and paused cards. */
   readonly pins: Entries<() => readonly string[]>
   /** True while the desktop side moves the project data and prepares its restart. */

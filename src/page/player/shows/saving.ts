@@ -41,7 +41,7 @@ const SAVED_FIELDS = [
 
 /** Writes the library a moment after each change, and once more before the window closes. */
 export function createSaving(core: PlayerCore): SavingOps {
-  const { env, store, memory, guards, endings, engine, desktop, scope, ops } = core
+  const { env, store, memory, guards, endings, lastTries, engine, desktop, scope, ops } = core
   const omitCachedLevels = desktop !== undefined
   const prepare = createPersistedProjectPreparer()
   let latest: PersistedState | null = null
@@ -160,8 +160,9 @@ export function createSaving(core: PlayerCore): SavingOps {
     await Promise.race([end(), tooLong]).finally(() => stop())
   }
 
-  async function closeSave(): Promise<void> {
-    if (!maySave()) return
+  /** Answers what can't be saved, and would be lost. */
+  async function closeSave(): Promise<string> {
+    if (!maySave()) return ''
     refuseClose()
     memory.closing = true
     try {
@@ -171,8 +172,11 @@ export function createSaving(core: PlayerCore): SavingOps {
       pass += 1
       store.set({ saveState: 'saving' })
       await saveUntilStill()
+      const lost = await Promise.all([...lastTries].map((tryAgain) => tryAgain()))
+      if (snapshot() !== memory.lastSaved?.snapshot) await saveUntilStill()
       cancelTimer()
       store.set({ saveState: 'saved' })
+      return lost.filter(Boolean).join('\n')
     } finally {
       memory.closing = false
     }
