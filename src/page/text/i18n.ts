@@ -1,4 +1,5 @@
 import type { Locale } from '#shared/preferences/ui-preferences'
+import { DEFAULT_NAMES } from '#shared/text/default-names'
 import { english } from '#shared/text/dictionary'
 import { fill, type TextValue } from '#shared/text/fill'
 import { refusalMessage } from '#shared/text/refusal-prefix'
@@ -88,16 +89,6 @@ export function translate(text: string, locale: Locale, values?: readonly TextVa
 export function t(text: string, values?: readonly TextValue[]): string {
   return translate(text, getUiPreferences().locale, values)
 }
-
-const DEFAULT_NAMES = new Set([
-  '我的演出',
-  '开场音乐',
-  '演出伴奏',
-  '主持音乐',
-  '结束音乐',
-  '未分类',
-  '全部音乐',
-])
 
 /** The name of a show or category: the built-in ones are translated for display, all others stand as typed. */
 export function defaultName(name: string): string {

@@ -1,6 +1,7 @@
 import { clamp } from '#shared/values'
 import { fillSelect, fontSize, paint, selected } from '../common/cue-text'
 import { find, setAttribute, setText } from '../common/dom'
+import { defaultName } from '../text/translate'
 import type { DisplayPage } from './page'
 
 const STEP = 2
@@ -65,7 +66,7 @@ export function createProgramme(page: DisplayPage): { place(): void } {
       const sheet = selected(sheets, chosen, true)
       chosen = sheet?.id ?? ''
       fillSelect(list, sheets, chosen, t('选择节目单'), ({ name }) => name)
-      setText(find('#programme-show'), frame?.programProjectName || t('演出就绪'))
+      setText(find('#programme-show'), defaultName(frame?.programProjectName ?? '', t) || t('演出就绪'))
       const size = preferences.programFont
       setText(find('#programme-size'), String(size))
       sizes[0].disabled = size <= fontSize(0)

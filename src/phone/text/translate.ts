@@ -1,3 +1,4 @@
+import { DEFAULT_NAMES } from '#shared/text/default-names'
 import { fill, type TextValue } from '#shared/text/fill'
 
 export type Language = 'zh' | 'en'
@@ -12,6 +13,9 @@ export function translator(
   const english = new Map(Object.entries(dictionary))
   return (text, ...values) => fill((language() === 'en' && english.get(text)) || text, values)
 }
+
+/** The name of a show or category: the built-in ones are translated, all others stand as typed. */
+export const defaultName = (name: string, t: Translate): string => (DEFAULT_NAMES.has(name) ? t(name) : name)
 
 /**
  * Remembers the Chinese texts of a page's markup, and answers how to write them anew. "data-t" names what of an

@@ -2,7 +2,7 @@ import { TextField } from '../../controls/field'
 import { ListChoice } from '../../controls/list-choice'
 import { Slider } from '../../controls/slider'
 import { usePlayerState } from '../../player/use-player'
-import { t } from '../../text/i18n'
+import { defaultName, t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import type { Destination } from '../add-card'
 import { safeRecordingGain } from '../gain'
@@ -34,7 +34,7 @@ export function TakeForm({ studio, destination }: { studio: Studio; destination:
   const most = safeRecordingGain(peak)
   const categories = projects.find(({ id }) => id === destination?.projectId)?.categories ?? []
   const rooms = categories.length > 0 ? categories : [{ id: '', name: t('未分类') }]
-  const named = ({ id, name }: { id: string; name: string }) => ({ value: id, label: name })
+  const named = ({ id, name }: { id: string; name: string }) => ({ value: id, label: defaultName(name) })
   return (
     <div className="take-form">
       <label className="take-gain">

@@ -2,7 +2,7 @@ import type { Observable } from '#shared/observable'
 import { Scope, type Stop } from '#shared/scope'
 import type { Track } from '#shared/show/records'
 import type { Player } from '../../player/player'
-import { t } from '../../text/i18n'
+import { defaultName, t } from '../../text/i18n'
 import type { Timecode } from '../../timecode/timecode'
 
 /** What the boards around the stage show; the same record until something in it changes. */
@@ -34,7 +34,7 @@ export function createMonitorSnapshot(
       const next: MonitorSnapshot = {
         track: library.track(playingId) ?? (playingId === null ? null : derived.hall()),
         isPlaying: playingId !== null && playingIds.includes(playingId),
-        projectName: (library.projectOf(playingId) ?? library.activeProject())?.name ?? '',
+        projectName: defaultName((library.projectOf(playingId) ?? library.activeProject())?.name ?? ''),
         nextTitle: stops ? t('本次播放结束后停止') : title,
         outputName: output?.label ?? '系统默认输出',
         timecodeActive: timecode.running.get(),

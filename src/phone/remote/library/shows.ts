@@ -1,4 +1,5 @@
 import { fillOptions, find, setAttribute } from '../../common/dom'
+import { defaultName } from '../../text/translate'
 import type { Commands } from '../commands'
 import { enable } from '../controls'
 import type { RemotePage } from '../page'
@@ -25,7 +26,7 @@ export function createShowPicker(page: RemotePage, commands: Commands): void {
     const shows = state?.projects.length ? state.projects : only
     const entries = shows.map(({ id, name, trackCount }) => ({
       value: id,
-      text: `${name} · ${t('{0} 首', trackCount)}`,
+      text: `${defaultName(name, t)} · ${t('{0} 首', trackCount)}`,
     }))
     const waiting = [{ value: '', text: t('等待电脑播放器') }]
     fillOptions(list, state ? entries : waiting, wanted ?? state?.projectId ?? '')

@@ -1,5 +1,6 @@
 import type { RemoteTrack } from '#shared/remote/records'
 import { fillOptions, find, setAttribute, setFlag, setText } from '../../common/dom'
+import { defaultName } from '../../text/translate'
 import type { Commands } from '../commands'
 import { enable } from '../controls'
 import { isFree, playsNow, type RemotePage } from '../page'
@@ -7,8 +8,6 @@ import { type HeldState, showKey } from '../state'
 import { clock } from '../transport/transport'
 import { type CategoryFilter, categoryChoices, listTracks } from './listing'
 import { createTrackPress } from './track-press'
-
-const STANDARD_CATEGORIES = new Set(['开场音乐', '演出伴奏', '主持音乐', '结束音乐', '未分类'])
 
 /** The cards of the show, with the filters above them. */
 export function createTracks(page: RemotePage, commands: Commands): void {
@@ -64,7 +63,7 @@ export function createTracks(page: RemotePage, commands: Commands): void {
     draw()
   }
 
-  const categoryName = (name: string) => (STANDARD_CATEGORIES.has(name) ? page.t(name) : name)
+  const categoryName = (name: string) => defaultName(name, page.t)
 
   function drawCategories(state: HeldState): void {
     const choices = categoryChoices(state)
