@@ -204,6 +204,15 @@ test('what can not be written does not hold the end of the program for ever', as
   expect(again.prevented).toBe(false)
 })
 
+test('a page that dies leaves no screen on: the next one begins with its show unlocked', async () => {
+  const fake = await start()
+  const window = fake.windows[0]!
+  await fake.ask(window, 'power:prevent-sleep', true)
+  expect(fake.blockers.map(({ active }) => active)).toEqual([true])
+  window.events.emit('pageGone', { reason: 'crashed', exitCode: 1 })
+  expect(fake.blockers.map(({ active }) => active)).toEqual([false])
+})
+
 test('the page can ask for whatever its table names', async () => {
   const fake = await start()
   const window = fake.windows[0]!
