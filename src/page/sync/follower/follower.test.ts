@@ -101,6 +101,16 @@ test('a stop of the host fades here for the time that is left', async () => {
   expect(deck('a')).toMatchObject({ phase: 'silent', position: 0 })
 })
 
+test('a song that can’t be played here is named when the host plays it', async () => {
+  const { player, host } = await follow([here('a'), here('b')])
+  player.ops.patchTrack('a', { status: 'error', error: '素材缺失' })
+  await host.plays({ 'host-a': {} })
+  expect(player.store.get().errorNotice).toBe('“host-a”在本机没有声音：素材缺失')
+  player.ops.notify('read', 'error')
+  await host.plays({ 'host-a': { position: 1 } })
+  expect(player.store.get().errorNotice).toBe('read')
+})
+
 test('the host’s settings arrive while files and marks stay, and the operator can change nothing', async () => {
   const { player, host } = await follow([here('a', { hasPlayed: true }), here('b')])
   const changed = there([here('a', { fadeIn: 4, title: 'New' } as Partial<TestCard>), here('b')])

@@ -1,5 +1,7 @@
+import { cueLabel } from '#shared/show/cards'
 import type { SyncFrameEnvelope, SyncMeta, SyncStateFrame } from '#shared/sync/frames'
 import { type SyncScope, syncPlaces } from '#shared/sync/scope'
+import { t } from '../../text/i18n'
 import type { Session } from '../session'
 import { SyncReplica, type SyncTransportRecord } from './replica'
 
@@ -17,12 +19,14 @@ export interface FollowedPlayback {
 }
 
 export function followPlayback({ player, joined, stop }: Session): FollowedPlayback {
-  const { env, following } = player
+  const { env, library, following, ops } = player
   let replica: SyncReplica | null = null
   /** What the last replica has acted on. */
   let transport: readonly SyncTransportRecord[] = []
   /** Selection and switches of the host are known. */
   let isShown = false
+  /** What the host plays and this computer can't. */
+  let missed: readonly string[] = []
 
   function replicaOf(scope: SyncScope): SyncReplica {
     if (replica) replica.updateScope(scope)
@@ -54,6 +58,16 @@ export function followPlayback({ player, joined, stop }: Session): FollowedPlayb
     for (const subject of joined) subject.show?.(meta, scope, envelope)
   }
 
+  function tellMissed(starts: readonly string[]): void {
+    const before = missed
+    missed = starts.filter((id) => library.track(id)?.status === 'error')
+    for (const id of missed) {
+      if (before.includes(id)) continue
+      const track = library.track(id)!
+      ops.notify(t('“{0}”在本机没有声音：{1}', [cueLabel(track), t(track.error || '素材检查失败')]), 'error')
+    }
+  }
+
   function wait(): void {
     if (replica) transport = replica.transportState()
     replica?.release()
@@ -77,6 +91,7 @@ export function followPlayback({ player, joined, stop }: Session): FollowedPlayb
         if (meta) show(meta, scope, envelope)
         replicaOf(scope).apply(frame, ageMs)
       })
+      tellMissed(starts)
     },
 
     takeSettings(scope) {

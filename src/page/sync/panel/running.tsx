@@ -26,7 +26,7 @@ export function Running({
   return (
     <>
       <h3>{t(isHost ? '本机正在控制同步' : '本机跟随主机')}</h3>
-      {isHost ? <Leading leftOut={leftOut} onCopyFailed={onCopyFailed} /> : <Following />}
+      {isHost ? <Leading leftOut={leftOut} onCopyFailed={onCopyFailed} /> : <Following leftOut={leftOut} />}
       <Button onClick={() => void sync.stop()}>
         {t(isHost ? '关闭同步，保留各机播放' : '退出跟随，继续本机播放')}
       </Button>
@@ -98,7 +98,7 @@ function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (fa
 /** Where the banner's title would say nothing, or too little. */
 const GUIDES: Partial<Record<FollowState, string>> = { alone: '未连接主机', led: '跟随主机操作' }
 
-function Following() {
+function Following({ leftOut }: { leftOut: number }) {
   const { projectBinding, content } = useProSync().status
   const own = useDerived((derived) => derived.activeProject()?.name ?? '')
   const state = useFollowState()
@@ -122,6 +122,11 @@ function Following() {
             )}
           </p>
         </>
+      )}
+      {state === 'led' && leftOut > 0 && (
+        <p className="note" role="status">
+          {t('{0} 首未就绪或已损坏的音乐在本机没有声音，其余音乐正常跟随。', [leftOut])}
+        </p>
       )}
       {!paused && content && <Mirror content={content} />}
       <PitchCopies />
