@@ -4,6 +4,7 @@ import type { Deck } from '../../audio/decks/deck'
 import { silenceDeck } from '../../audio/decks/envelope'
 import { isBusy } from '../../audio/decks/questions'
 import { decoderRested } from '../../audio/decks/rest'
+import { t } from '../../text/i18n'
 import { type PlayerCore, primaryOf } from '../core/core'
 import type { StartOps, StartOutcome } from '../core/ops'
 import { MEDIA_FAILED } from '../decks/deck-events'
@@ -173,7 +174,8 @@ function fail(core: PlayerCore, start: StartRequest, track: AudioTrack, deck: De
     ops.failPlayback(
       track,
       deck,
-      `播放失败：${error instanceof StartTimeout ? message : `${name}: ${message}`}`,
+      // Behind a name, the reason would stay Chinese.
+      `播放失败：${error instanceof StartTimeout ? message : `${name}: ${t(message)}`}`,
     )
   }
 }
