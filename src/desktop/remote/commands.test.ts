@@ -86,21 +86,6 @@ test.each([
   if (acts) expect(dispatches[0]!.expiresAt).toBeLessThanOrEqual(Date.now() + 2500)
 })
 
-test('what was tapped before a stop starts nothing after it, whichever arrives first', async () => {
-  const { send, handOver, arrived, dispatches } = setUp()
-  const waiting = send({ ...next, issuedAt: Date.now() })
-  const id = await arrived()
-  vi.setSystemTime(Date.now() + 100)
-  void send({ id: 'phone-stop', type: 'stop', issuedAt: Date.now() })
-  await arrived()
-  expect(handOver.claim(1, id)).toBe(false)
-  expect(await waiting).toEqual({ ok: false, error: EXPIRED })
-  expect(await send({ ...next, id: 'phone-late', issuedAt: Date.now() - 1 })).toMatchObject({ ok: false })
-  void send({ ...next, id: 'phone-new', issuedAt: Date.now() + 1 })
-  await arrived()
-  expect(dispatches.at(-1)?.action.id).toBe('phone-new')
-})
-
 test('a switch of show stops the cards of the old one, and no volume', async () => {
   const { told, send, handOver, arrived } = setUp()
   const late = send()

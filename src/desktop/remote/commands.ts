@@ -1,5 +1,5 @@
 import { validateAction } from '#shared/remote/actions'
-import type { ActionReply, RemoteAction, RemoteActionType } from '#shared/remote/records'
+import type { ActionReply, RemoteAction } from '#shared/remote/records'
 import { cutText } from '#shared/text/cut'
 import { failureText } from '#shared/text/failure-text'
 import { isRecord } from '#shared/values'
@@ -17,14 +17,17 @@ const PATIENCE_MS = 2500
 const REMEMBERED_MS = 60_000
 const ROOM = { control: 1024, monitor: 128 } as const
 
-const STOPS: ReadonlySet<RemoteActionType> = new Set(['stop', 'stopEsc'])
-const STARTS: ReadonlySet<RemoteActionType> = new Set(['play', 'next', 'previous'])
-
 /** How long a command holds. It is asked for again after every wait. */
 export interface CommandContext {
   /** Milliseconds since the epoch, on this computer's clock. */
   readonly expiresAt: number
   isCurrent(): boolean
+}
+
+/** What the page is told beside the command itself. */
+export interface TimedContext extends CommandContext {
+  /** Milliseconds since the epoch, on this computer's clock. */
+  readonly tappedAt: number
 }
 
 /** With which of the two tokens a phone came: that of the display moves nothing on the stage. */
@@ -40,7 +43,7 @@ interface CommandsOptions {
   published: Published
   now(): number
   /** Hands a command over to the player's page; settles once it has acted, or has refused. */
-  onAction(action: RemoteAction, context: CommandContext): Promise<void>
+  onAction(action: RemoteAction, context: TimedContext): Promise<void>
 }
 
 /**
@@ -50,8 +53,6 @@ interface CommandsOptions {
 export class Commands {
   readonly #options: CommandsOptions
   readonly #known = { control: new Map<string, Operation>(), monitor: new Map<string, Operation>() }
-  /** When the newest stop was tapped. */
-  #stoppedAt = Number.NEGATIVE_INFINITY
 
   constructor(options: CommandsOptions) {
     this.#options = options
@@ -77,9 +78,8 @@ export class Commands {
     // A long text takes its time on the way, and is checked against what stands there.
     const holdsFrom = action.type === 'editTextCue' ? now() : tappedAt
     const expiresAt = Math.min(road.expiresAt ?? Number.POSITIVE_INFINITY, holdsFrom + PATIENCE_MS)
-    const isCurrent = () =>
-      road.isCurrent() && inSameShow() && now() < expiresAt && !this.#isStopped(action, tappedAt)
-    const context = { expiresAt, isCurrent }
+    const isCurrent = () => road.isCurrent() && inSameShow() && now() < expiresAt
+    const context = { tappedAt, expiresAt, isCurrent }
 
     const known = this.#known[power]
     for (const [id, { running, at }] of known) {
@@ -88,7 +88,6 @@ export class Commands {
     const first = known.get(action.id)
     if (first) return first.outcome
     if (known.size >= ROOM[power]) throw new Error('控制指令过多，请稍后重试')
-    if (STOPS.has(action.type)) this.#stoppedAt = tappedAt
 
     const operation: Operation = { at: now(), running: true, outcome: this.#run(action, context) }
     known.set(action.id, operation)
@@ -99,13 +98,7 @@ export class Commands {
     return outcome
   }
 
-  /** Networks turn the order round: what was tapped before a stop starts nothing after it. */
-  #isStopped({ type }: RemoteAction, tappedAt: number): boolean {
-    const before = this.#stoppedAt - tappedAt
-    return STARTS.has(type) && before > 0 && before < PATIENCE_MS
-  }
-
-  async #run(action: RemoteAction, context: CommandContext): Promise<ActionReply> {
+  async #run(action: RemoteAction, context: TimedContext): Promise<ActionReply> {
     // Whatever is happening at this moment, such as a new token, comes first.
     await null
     const { published, onAction } = this.#options

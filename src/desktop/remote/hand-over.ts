@@ -4,7 +4,7 @@ import type { RemoteAction } from '#shared/remote/records'
 import { cutText } from '#shared/text/cut'
 import { isRecord } from '#shared/values'
 import type { PageId } from '../host/host'
-import { type CommandContext, EXPIRED, MAX_REASON } from './commands'
+import { type CommandContext, EXPIRED, MAX_REASON, type TimedContext } from './commands'
 
 const ANSWER_LIMIT_MS = 5000
 
@@ -36,7 +36,7 @@ export class HandOver {
     this.#options = options
   }
 
-  async send(action: RemoteAction, context: CommandContext): Promise<void> {
+  async send(action: RemoteAction, context: TimedContext): Promise<void> {
     const owner = this.#options.page()
     if (this.#options.isMoving()) throw new Error('正在准备迁移，请稍候')
     if (owner === null) throw new Error('电脑播放器未打开')
@@ -52,7 +52,8 @@ export class HandOver {
       const timer = setTimeout(() => settle('电脑播放器未确认指令，请检查播放状态'), ANSWER_LIMIT_MS).unref()
       this.#open.set(dispatchId, { owner, context, claimed: false, settle })
     })
-    this.#options.send({ dispatchId, expiresAt: context.expiresAt, action })
+    const { tappedAt, expiresAt } = context
+    this.#options.send({ dispatchId, tappedAt, expiresAt, action })
     return ended
   }
 

@@ -134,8 +134,8 @@ test.each([
   const run = vi.fn(handler)
   bridge.ombrixProRemote.onAction(run)
   const action = { id: 'pressed-1', type: 'play' } as const
-  emit('relays.action', { dispatchId: 'a', expiresAt, action })
-  emit('relays.action', { dispatchId: 'b', expiresAt: '9' as never, action })
+  emit('relays.action', { dispatchId: 'a', tappedAt: 1, expiresAt, action })
+  emit('relays.action', { dispatchId: 'b', tappedAt: 1, expiresAt: '9' as never, action })
   await settled()
   expect(run).toHaveBeenCalledTimes(claimed && expiresAt > 5 ? 1 : 0)
   expect(acknowledged.mock.calls).toEqual([['a', result]])

@@ -1,9 +1,12 @@
 import { relays } from '#shared/bridge/table'
 import type { PageLink } from '#shared/host/page-link'
-import type { RemoteActionDispatch, RemoteActionResult } from '#shared/remote/bridge'
+import type { CommandTime, RemoteActionDispatch, RemoteActionResult } from '#shared/remote/bridge'
 import type { RemoteAction } from '#shared/remote/records'
 import { failureText } from '#shared/text/failure-text'
 import { isRecord } from '#shared/values'
+
+/** For phones, whose page translates it. */
+export const EXPIRED = '遥控指令已过期，请确认状态后重新操作'
 
 function readDispatch(value: unknown): RemoteActionDispatch | null {
   if (!isRecord(value) || typeof value.dispatchId !== 'string') return null
@@ -13,7 +16,7 @@ function readDispatch(value: unknown): RemoteActionDispatch | null {
 
 /** An action is claimed before it runs, since it may have waited while it ran out; its outcome is always told. */
 export function receiveRemoteActions(link: PageLink, wallClock: () => number) {
-  return (handler: (action: RemoteAction) => unknown): (() => void) => {
+  return (handler: (action: RemoteAction, time: CommandTime) => unknown): (() => void) => {
     if (typeof handler !== 'function') throw new TypeError('远程控制处理器无效')
     return link.on(relays.action.channel, async (value) => {
       const dispatch = readDispatch(value)
@@ -23,9 +26,9 @@ export function receiveRemoteActions(link: PageLink, wallClock: () => number) {
       try {
         const claimed = await link.request(relays.claimAction.channel, dispatch.dispatchId)
         if (claimed !== true || wallClock() >= dispatch.expiresAt) {
-          throw new Error('遥控指令已过期，请确认状态后重新操作')
+          throw new Error(EXPIRED)
         }
-        await handler(dispatch.action)
+        await handler(dispatch.action, dispatch)
         await acknowledge({ ok: true })
       } catch (error) {
         await acknowledge({ ok: false, message: failureText(error) || '指令执行失败' }).catch(() => {})

@@ -40,10 +40,11 @@ async function open() {
   })
   const player = await go({ desktop: desktop.bridge, preferences: { playedTrackStyle: true } })
   /** What the phone hears in the end: nothing when it worked. */
-  async function send(action: Record<string, unknown>): Promise<string | undefined> {
+  async function send(action: Record<string, unknown>, tappedAt = player.env.wallClock()) {
     const before = acknowledged.length
     const sent = { id: 'phone-01', ...action } as RemoteAction
-    desktop.emit('relays.action', { dispatchId: 'd', expiresAt: Number.MAX_SAFE_INTEGER, action: sent })
+    const dispatch = { dispatchId: 'd', tappedAt, expiresAt: tappedAt + 2500, action: sent }
+    desktop.emit('relays.action', dispatch)
     for (let step = 0; step < 40 && acknowledged.length === before; step += 1) await player.advance(0.05)
     return (acknowledged.at(-1) as { message?: string }).message
   }
@@ -131,6 +132,18 @@ test('a card that a phone plays goes on, though another start was about to take 
   expect(await send({ type: 'play', trackId: 'a' })).toBeUndefined()
   await player.advance(1)
   expect(player.store.get().playingIds).toContain('a')
+})
+
+test('what was tapped before a stop, here or on a phone, starts nothing after it', async () => {
+  const { player, send } = await open()
+  for (const stop of [() => player.press('Escape'), () => send({ type: 'stop' })]) {
+    expect(await send({ type: 'play', trackId: 'a' })).toBeUndefined()
+    const before = player.env.wallClock()
+    await player.advance(1)
+    await stop()
+    for (const type of ['play', 'next']) expect(await send({ type }, before)).toMatch('遥控指令已过期')
+    expect(player.heard()).toEqual({})
+  }
 })
 
 test('phones hear of a stopped card until its fade has ended', async () => {

@@ -2,10 +2,14 @@ import { event, local, request } from '#shared/bridge/kinds'
 import { isRecord } from '#shared/values'
 import type { PhoneMonitorSnapshot, PublishedState, RemoteAction, RemoteStatus } from './records'
 
-export interface RemoteActionDispatch {
-  dispatchId: string
-  /** Milliseconds since the epoch. */
+/** Milliseconds since the epoch, both. */
+export interface CommandTime {
+  tappedAt: number
   expiresAt: number
+}
+
+export interface RemoteActionDispatch extends CommandTime {
+  dispatchId: string
   action: RemoteAction
 }
 
@@ -42,7 +46,7 @@ export const remoteBridge = {
       receive: readActivity,
     }),
     /** The phone learns how each action ended, whatever the handler does. */
-    onAction: local<(handler: (action: RemoteAction) => unknown) => () => void>(),
+    onAction: local<(handler: (action: RemoteAction, time: CommandTime) => unknown) => () => void>(),
   },
   relays: {
     action: event<(dispatch: RemoteActionDispatch) => void>('pro-remote:action'),
