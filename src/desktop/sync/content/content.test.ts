@@ -69,6 +69,18 @@ test('a follower with the same music goes on when the host has described its sho
   expect(contentOf(follower)).toBeNull()
 })
 
+test('a follower whose music the host’s show comes to have gets later changes by itself', async () => {
+  const { host, follower, ids, invitation } = await hostWith(randomBytes(10), randomBytes(11))
+  await host.sync.setContent(snapshotOf(ids))
+  await follower.follow(invitation, { fingerprint: fingerprintOf(ids[0]!) })
+  await expect.poll(() => contentOf(follower)).toMatchObject({ state: 'offered' })
+  await host.sync.setContent(snapshotOf([ids[0]!]))
+  await expect.poll(() => follower.sync.status().connected).toBe(true)
+  await host.sync.setContent(snapshotOf(ids))
+  await applyMirror(follower)
+  await expect.poll(() => follower.sync.status().connected).toBe(true)
+})
+
 test('the host opens another show and comes back: its follower pauses and goes on without a transfer', async () => {
   const { host, follower, ids, invitation } = await hostWith(randomBytes(10))
   const other = await storeFile(host.store, randomBytes(11))

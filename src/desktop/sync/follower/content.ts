@@ -63,6 +63,7 @@ export class FollowerContent {
     if (!isCount(revision) || revision < this.revision) return false
     this.dropOffer()
     this.revision = revision
+    this.#agreed = true
     return true
   }
 
