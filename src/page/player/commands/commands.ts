@@ -78,6 +78,7 @@ export function createCommands(core: PlayerCore): CommandOps {
         const mayFocus = () =>
           store.get().selection === selection && memory.transportFocusRevision === focus && !guards.commands()
         if (first) void ops.playCue(first, { scope, mayFocus })
+        else ops.notify(NOTHING_SELECTED)
         return
       }
       if (tracks.some(isAudioTrack) && tracks.length > 1) void ops.playTrackGroup()

@@ -32,6 +32,13 @@ it('passes over a card that may not start now', async () => {
   expect(player.heard()).toEqual({ b: 1 })
 })
 
+it('says why nothing starts where the open view has no music', async () => {
+  const player = await run([short('a', { categoryId: '' })])
+  player.ops.chooseCategory('category')
+  await player.press('Enter')
+  expect(player.store.get().infoNotice).toBe('请先单击选择一首音乐')
+})
+
 it('goes on in its own show while another one is open and the window is hidden', async () => {
   const other = { ...testShow([{ name: 'elsewhere' }]), id: 'other' }
   const player = await go({ library: testLibrary([testShow([short('a'), short('b')], sequential), other]) })
