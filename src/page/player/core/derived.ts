@@ -107,7 +107,7 @@ export function createDerived(core: PlayerBase): PlayerDerived {
     const { selection, playingId, playingIds, transportMonitorId, monitorPrimaryId } = state()
     const { pendingNavigationId } = state()
     const primary = ops.readPlaybackSession(playingId)
-    const session = ops.readPlaybackSession(transportMonitorId ?? monitorPrimaryId)
+    const session = ops.readPlaybackSession(transportMonitorId) ?? ops.readPlaybackSession(monitorPrimaryId)
     const monitor = session?.outputBus === 'monitor' ? session : null
     const decks = [...engine.decks].filter(([, deck]) => !deck.disposed)
     const active = decks.some(
@@ -131,7 +131,7 @@ export function createDerived(core: PlayerBase): PlayerDerived {
     if (library.track(playingId)) return shown(library.track(playingId), 'main')
     // Started by a marker, or left over by the card that led: it sounds, so it is told.
     const last = () => shown(hall() ?? heard()[0]?.track, 'main', false)
-    if (monitor) return last()
+    if (monitor) return heard().length > 0 ? last() : shown(library.track(monitor.track.id), 'monitor')
     const pending = decks
       .filter(([, deck]) => deck.pending && deck.playRequested && !deck.stopRequest)
       .map(([id]) => id)

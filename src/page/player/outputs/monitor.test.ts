@@ -37,6 +37,14 @@ it('what belongs to the ears never reaches the hall', async () => {
   expect(player.store.get()).toMatchObject({ playingId: 'hall', monitorPrimaryId: 'ears' })
 })
 
+it('the transport names what only the ears hear, whatever is selected', async () => {
+  const { player } = await listening()
+  player.select('hall')
+  void player.ops.playCue(player.card('ears'))
+  await player.advance(1)
+  expect(player.derived.transport()).toMatchObject({ track: { id: 'ears' }, playing: true, bus: 'monitor' })
+})
+
 it('timecode and plans start nothing in the ears', async () => {
   const { player, heard } = await listening()
   void player.ops.playCue(player.card('ears'), { kind: 'automatic', by: 'timecode' })
