@@ -127,6 +127,8 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
     const wasPrimary = store.get().playingId === id
     deck.markerPlayback?.finish()
     deck.playRequested = false
+    // A range too short to hear is over before its start is.
+    deck.pending = false
     // In one go: what follows goes by records of this card, which are tidied away once it is silent.
     store.batch(() => {
       rewind(track)

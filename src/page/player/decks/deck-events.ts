@@ -27,6 +27,8 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     }
     deck.waiting = false
     end.arm()
+    // It had come to its end already.
+    if (!deck.playRequested) return
     deck.order = engine.nextPlayOrder()
     store.batch(() => {
       const { playbackFailures, playingIds } = store.get()

@@ -120,12 +120,12 @@ it('loops between its points, with the fade-in on every pass', async () => {
   expect(position).toBeLessThan(12)
 })
 
-it('ends a card whose points leave nothing to hear, also when it loops', async () => {
-  const player = await go({ cards: [{ name: 'song', duration: 60, cueIn: 60, cueOut: 60, loop: true }] })
+it.each([60, 30])('ends a card that leaves nothing to hear at %i s, though it loops', async (at) => {
+  const player = await go({ cards: [{ name: 'song', duration: 60, cueIn: at, cueOut: at, loop: true }] })
   await player.open('song')
   await player.advance(3)
   expect(player.heard()).toEqual({})
-  expect(player.store.get().playingIds).toEqual([])
+  expect([player.store.get().playingIds, player.ops.isMainOutputInUse()]).toEqual([[], false])
 })
 
 it('starts where the waveform of the silent card was clicked', async () => {
