@@ -219,6 +219,8 @@ export function createFollowing(core: PlayerCore): Following {
       const project = library.project(view.projectId)
       if (!project) return
       store.batch(() => {
+        // Another one was opened while the connection was being made.
+        if (store.get().activeProjectId !== project.id) ops.setActiveProjectId(project.id)
         showSequence(project, view)
         const { selection, activeCategoryId, volume, playingId } = store.get()
         const ids = unlessSame(selection.ids, view.selectedIds)

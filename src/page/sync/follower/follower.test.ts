@@ -50,6 +50,18 @@ test('a card plays where the host is, and frames that say the same leave it alon
   expect(deck('b')!.position).toBe(0)
 })
 
+test('a show that was opened while the connection was being made gives way to the followed one', async () => {
+  const { player, host, deck } = await follow([here('a')])
+  player.ops.setActiveProjectId('another')
+  const begun: string[] = []
+  player.moments.on('starting', ({ id }) => begun.push(id))
+  for (let tick = 0; tick < 20; tick++) {
+    await host.plays({ 'host-a': { position: 5 + tick * 0.05 } })
+    await player.advance(0.05)
+  }
+  expect([begun, deck('a')?.phase]).toEqual([['a'], 'sounding'])
+})
+
 test('the last moment is heard once, and whole', async () => {
   const { player, host, deck } = await follow([here('a', { cueOut: 10 })])
   await host.plays({ 'host-a': { position: 9 } })
