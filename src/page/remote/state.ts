@@ -27,19 +27,20 @@ const fadesOut = ({ bus, phase, stop }: DeckFacts) =>
 
 /** What moves by itself. */
 export const createTransportReader =
-  ({ store, library, ops }: Player) =>
+  ({ store, library, derived, ops }: Player) =>
   (): Transport => {
     const { playingId, volume } = store.get()
-    // A stop leaves the transport at once, and the hall hears its fade to the end.
-    const fading = playingId === null ? ops.readDecks().find(fadesOut) : undefined
-    const playing = library.track(fading?.id ?? playingId)
+    // What a marker has started never leads, and a stop leaves the transport at once: the hall hears both to the end.
+    const isLoose = (deck: DeckFacts) => deck.id === derived.hall()?.id || fadesOut(deck)
+    const loose = playingId === null ? ops.readDecks().find(isLoose) : undefined
+    const playing = library.track(loose?.id ?? playingId)
     const session = ops.readPlaybackSession(playingId)
     return {
       playingTrackId: playing?.id ?? '',
       playingName: playing ? cueLabel(playing) : '',
-      isPlaying: session?.sounding ?? fading !== undefined,
-      isFading: fading !== undefined,
-      position: (fading ?? session)?.position ?? 0,
+      isPlaying: session?.sounding ?? loose !== undefined,
+      isFading: loose !== undefined && fadesOut(loose),
+      position: (loose ?? session)?.position ?? 0,
       duration: playing?.duration ?? 0,
       rate: safePlaybackRate(playing?.playbackRate),
       volume: volume / 100,

@@ -28,6 +28,7 @@ it('shows what the hall hears when the card that led has ended, and pauses just 
   expect(player.heard()).toEqual({ b: 1 })
   expect(player.store.get().playingId).toBeNull()
   expect(derived.transport()).toMatchObject({ track: { id: 'b' }, playing: true, bus: 'main' })
+  expect(player.remote.readTransport()).toMatchObject({ playingTrackId: 'b', isPlaying: true })
   expect(playbackClock.getTransport(derived.transport().positionOf)).toBeCloseTo(3, 0)
 
   await player.press('Space')
