@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { AUDIO_TYPES, VIDEO_EXTENSIONS } from '#shared/media/formats'
 import type { DesktopContext } from '../context'
 import { audioError } from '../jobs/errors'
+import { AudioPreparationQueue } from '../jobs/preparation-queue'
 import { queueMediaImport } from '../media/import/import-paths'
 import { inSession } from '../media/import/operations'
 import { createAudioImportReporter } from '../media/import/progress'
@@ -16,18 +17,17 @@ export function songsSubject(context: DesktopContext): Subject {
   const { tools, store, sessions } = media
   const mayShare = () => preferences.getUiPreferences().songShareMenuEnabled
 
+  /** Apart from the music that the operator imports: it would wait for a long video. */
+  const videos = new AudioPreparationQueue()
   const transfer = new SongTransfer({
     root: join(folders.project, 'song-inbox'),
     pageFolder: join(folders.build, 'phone', 'songs'),
     types: new Set(Object.keys(AUDIO_TYPES)),
     videoTypes: VIDEO_EXTENSIONS,
     extractAudio: (video, options) =>
-      tools.slot.enqueue(
+      videos.enqueue(
         () => extractVideoAudio(video, { ...options, foreign: tools.foreign, ffmpegPath: tools.ffmpegPath }),
-        {
-          signal: options.signal,
-          priority: () => 0,
-        },
+        { signal: options.signal },
       ),
     isPlaying: media.sounding.get,
     allowed: (mode) => !(context.closing || context.restartGate.active || (mode === 'share' && !mayShare())),
