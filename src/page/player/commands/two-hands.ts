@@ -81,7 +81,8 @@ export function stepTogether({ env, moments, ops }: PlayerCore, step: Step) {
   return (direction: NavigationDirection, by: Person = 'operator'): ReturnType<Step> => {
     const isUnseen = newest?.direction === direction && env.now() - newest.at < UNSEEN_MS
     if (newest && isUnseen && (by === 'phone' || newest.by !== by)) {
-      newest.by = by
+      // His next press is a step of its own, also when a phone has joined meanwhile.
+      if (by === 'operator') newest.by = by
       return newest.outcome
     }
     const outcome = step(direction, by)
