@@ -17,14 +17,17 @@ const WHILE_LOCKED: Readonly<Record<string, Refusal>> = {
 export function followerGuard(following: FollowingState, state: () => PlayerState): Guard {
   const isLocked = () => !following.applies && (following.on.get() || following.locked.get())
   const isLed = () => !following.applies && following.led.get()
+  const noPlans = { message: '多机跟随中，由主机控制播放' }
   const noTimecode = { message: '多机跟随中，请先退出跟随再使用时间码跟随。' }
   return {
     start(_track, _phase, by) {
       // Nobody follows two at once.
       if (by === 'timecode' && isLed()) return noTimecode
+      // It goes on here as on its host, also while that one is silent for a moment.
+      if (by === 'schedule' && isLed()) return noPlans
       // A deck may be opened ahead: the leading computer will start it.
       if (!following.refuses || by === 'sync' || by === undefined) return null
-      return by === 'schedule' ? { message: '多机跟随中，由主机控制播放' } : {}
+      return {}
     },
     loops({ id, loop }) {
       const host = following.loops.get().get(id)

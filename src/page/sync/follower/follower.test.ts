@@ -209,6 +209,7 @@ test('a host that speaks again goes on leading, and what plays is not touched', 
   await player.advance(1)
   const { generation } = deck('a')!
   await host.silent()
+  expect(player.guards.start(player.card('b'), 'request', 'schedule')).not.toBeNull()
   await player.advance(3)
   await host.silent(false)
   await host.plays({ 'host-a': { position: 9 } })
