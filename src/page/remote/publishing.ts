@@ -5,6 +5,11 @@ import type { PageEnv } from '../env'
 const EVERY_MS = 400
 /** While a phone moves the volume or follows lyrics. */
 const CLOSELY_EVERY_MS = 100
+/**
+ * After each change of the library every phone fetches all of it, and commands wait behind that on a slow line. So a
+ * large show goes out less often while somebody types in it.
+ */
+const MS_FOR_EACH_CARD = 1
 
 /** What the desktop half doesn't hold yet. Unchanged content is the same object, so nothing is compared by its text. */
 export function newsSince(delivered: RemoteState | null, state: RemoteState): PublishedState {
@@ -31,22 +36,32 @@ export function newsSince(delivered: RemoteState | null, state: RemoteState): Pu
 
 /** Keeps the desktop half informed of the player, as long as phones may ask. */
 export function createPublishing(
-  env: Pick<PageEnv, 'timer'>,
+  env: Pick<PageEnv, 'timer' | 'now'>,
   read: () => RemoteState,
   publish: (state: PublishedState) => Promise<unknown>,
 ) {
   let delivered: RemoteState | null = null
+  let libraryAt = Number.NEGATIVE_INFINITY
   let last: Promise<void> = Promise.resolve()
   let waiting = 0
   let stopTimer: Stop | null = null
   let closely = false
 
+  /** The state with the library as phones hold it, while that is new enough. */
+  function withHeldLibrary(state: RemoteState): RemoteState {
+    if (!delivered || delivered.projectId !== state.projectId) return state
+    const { tracks, categories, projects, textCues } = delivered
+    const isNew = env.now() - libraryAt < tracks.length * MS_FOR_EACH_CARD
+    return isNew ? { ...state, tracks, categories, projects, textCues } : state
+  }
+
   /** One after the other: each leaves out what the one before has brought. */
-  function push({ whole = false } = {}): Promise<void> {
+  function push({ whole = false, patiently = false } = {}): Promise<void> {
     waiting += 1
     const pushed = last.then(async () => {
-      const state = read()
+      const state = patiently ? withHeldLibrary(read()) : read()
       const news = newsSince(whole ? null : delivered, state)
+      if (news.tracks || news.textCues) libraryAt = env.now()
       // If it fails, nobody knows what arrived, and all of it is sent again.
       delivered = null
       await publish(news)
@@ -62,7 +77,7 @@ export function createPublishing(
 
   function tick(): void {
     stopTimer = env.timer(closely ? CLOSELY_EVERY_MS : EVERY_MS, tick)
-    if (waiting === 0) void push().catch(() => {})
+    if (waiting === 0) void push({ patiently: true }).catch(() => {})
   }
 
   return {

@@ -1,10 +1,17 @@
 import { expect, test, vi } from 'vitest'
-import type { PhoneMonitorSnapshot, PublishedState, RemoteAction, RemoteStatus } from '#shared/remote/records'
+import type {
+  PhoneMonitorSnapshot,
+  PublishedState,
+  RemoteAction,
+  RemoteState,
+  RemoteStatus,
+} from '#shared/remote/records'
 import { note } from '#shared/testing/cards'
 import { lyrics } from '#shared/testing/lyrics'
 import { createTestDesktop } from '../testing/desktop'
 import { go, testLibrary, testShow } from '../testing/player'
 import { phoneWaveform } from './display/phone-waveform'
+import { createPublishing } from './publishing'
 
 const OPEN = { running: true, lanUrls: ['http://10.0.0.2:20000/#token=t'] } as unknown as RemoteStatus
 
@@ -94,6 +101,37 @@ test('phones see the show in its order, and afterwards only what changed', async
   })
   await player.advance(1)
   expect(pushes.some((push, at) => at > 2 && 'tracks' in push && 'textCues' in push)).toBe(true)
+})
+
+test('a large show goes out seldom while somebody types in it, and whole in the end', async () => {
+  vi.useFakeTimers()
+  const timer = (ms: number, run: () => void) => {
+    const id = setTimeout(run, ms)
+    return () => clearTimeout(id)
+  }
+  const pushes: PublishedState[] = []
+  const tracks = Array.from({ length: 3000 }, (_, at) => ({ id: `${at}`, name: '' }))
+  let state = { projectId: 'show', tracks } as unknown as RemoteState
+  const env = { now: () => performance.now(), timer }
+  const publishing = createPublishing(
+    env,
+    () => state,
+    async (news) => pushes.push(news),
+  )
+  const withLists = () => pushes.filter((push) => push.tracks !== undefined)
+  publishing.setRunning(true)
+  await vi.advanceTimersByTimeAsync(4000)
+  const letters = 'Opening of the second half'
+  for (const name of letters) {
+    state = { ...state, tracks: [{ ...state.tracks[0]!, name }, ...state.tracks.slice(1)] }
+    await vi.advanceTimersByTimeAsync(200)
+  }
+  expect(withLists().length).toBeLessThan(letters.length / 2)
+  // What a phone has done shows on it at once.
+  await publishing.push()
+  expect(withLists().at(-1)!.tracks).toBe(state.tracks)
+  publishing.setRunning(false)
+  vi.useRealTimers()
 })
 
 test('a phone steers the show as the operator does', async () => {
