@@ -1,3 +1,4 @@
+import { networkInterfaces } from 'node:os'
 import { type ClientOptions, WebSocket } from 'ws'
 import type { ActionReply } from '#shared/remote/records'
 import { cutText } from '#shared/text/cut'
@@ -57,6 +58,8 @@ export class RelayConnection {
   readonly #clock: RelayClock
   readonly #handshake: NodeJS.Timeout
   readonly #watchdog: NodeJS.Timeout
+  /** This computer's own end. */
+  #from = ''
   #greetedAt: number | null = null
   #session: Session | null = null
   #lastInbound: number
@@ -74,6 +77,9 @@ export class RelayConnection {
     this.#socket = socket
     this.#handshake = setTimeout(() => this.close('handshake timeout'), HANDSHAKE_MS).unref()
     this.#watchdog = setInterval(() => this.#watch(), WATCH_EVERY_MS).unref()
+    socket.on('upgrade', (response) => {
+      this.#from = response.socket.localAddress ?? ''
+    })
     socket.on('open', () => this.#greet())
     socket.on('message', (data, isBinary) => this.#receive(readFrame(data, isBinary)))
     // Its close follows and tells enough; the reason may name the room.
@@ -167,6 +173,8 @@ export class RelayConnection {
 
   #watch(): void {
     if (Math.abs(this.#desk.now() - this.#lastInbound) > SILENCE_MS) this.close('heartbeat timeout')
+    // The computer has moved to another network: nobody tells either end of the old connection.
+    else if (this.#from && !hasAddress(this.#from)) this.close('network changed')
   }
 
   #end(): void {
@@ -266,6 +274,9 @@ export class RelayConnection {
     return true
   }
 }
+
+const hasAddress = (wanted: string) =>
+  Object.values(networkInterfaces()).some((entries) => entries?.some(({ address }) => address === wanted))
 
 const isSameLibrary = (one: Delivered | null, other: Delivered) =>
   one !== null && one.tracks === other.tracks && one.textCuesRevision === other.textCuesRevision

@@ -4,6 +4,12 @@ import { RelayService } from '../../../../tests/harness/relay-service'
 import { askAsPhone, type PhoneRequest } from '../testing/phone'
 import { createService, PAGES, published } from '../testing/service'
 
+let hasMoved = false
+vi.mock('node:os', async (original) => {
+  const os = await original<typeof import('node:os')>()
+  return { ...os, networkInterfaces: () => (hasMoved ? {} : os.networkInterfaces()) }
+})
+
 let service: OnlineService | null = null
 afterEach(async () => {
   vi.useRealTimers()
@@ -116,6 +122,16 @@ test('a relay that says nothing any more is left for a new connection', async ()
   vi.advanceTimersByTime(5000)
   await becomes('starting')
   relay.silent = false
+  await becomes('ready')
+})
+
+test('a computer that has moved to another network connects anew at once', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const { becomes } = await open()
+  hasMoved = true
+  vi.advanceTimersByTime(5000)
+  await becomes('starting')
+  hasMoved = false
   await becomes('ready')
 })
 
