@@ -31,6 +31,7 @@ test.each<[string, Partial<SyncStatus>]>([
   ['接收主机演出', content('offered')],
   ['正在准备跟随', content('receiving')],
   ['接收未完成', content('failed')],
+  ['未连接主机', { connected: false, authenticated: false, error: '同步连接已断开' }],
 ])('the banner says "%s", and only its button leaves', async (title, patch) => {
   const show = testShow([{ name: 'a', mediaId: 'a'.repeat(64) }])
   const first = patch.content ? { ...FOLLOWING, ...patch } : FOLLOWING

@@ -8,31 +8,33 @@ import { describeFollowing, FOLLOW_TITLES, type FollowState } from './follow-sta
 import { useFollowState, useProSync } from './use-sync'
 
 /**
- * Says how this computer stands to the one that leads it. Its row stays when the host is lost, until the operator ends the
- * session: cards must not move under his hand.
+ * Says how this computer stands to the one that leads it, and why it has none any more. Its row stays until the operator
+ * ends the session: cards must not move under his hand.
  */
 export function ProSyncFollowBanner() {
   useUiPreferences()
-  const { role } = useProSync().status
+  const { role, error } = useProSync().status
   const state = useFollowState()
   if (role !== 'follower') return null
   return (
     <div className="follow-row" {...marked(MARK.keyExempt)}>
-      {state !== 'alone' && <Banner state={state} />}
+      {(state !== 'alone' || error !== '') && <Banner state={state} />}
     </div>
   )
 }
 
 function Banner({ state }: { state: FollowState }) {
   const { sync } = usePlayer()
-  const { projectBinding } = useProSync().status
+  const { projectBinding, error } = useProSync().status
   const own = useDerived((derived) => derived.activeProject()?.name)
-  const description = describeFollowing(state, defaultName(projectBinding?.projectName || own || ''))
+  const isLost = state === 'alone'
+  const name = defaultName(projectBinding?.projectName || own || '')
+  const description = isLost ? t(error) : describeFollowing(state, name)
   return (
-    <div className={`follow-banner ${state}`}>
+    <div className={`follow-banner ${isLost ? 'silent' : state}`}>
       <strong role="status">
         <i className="dot" aria-hidden="true" />
-        {t(FOLLOW_TITLES[state])}
+        {t(isLost ? '未连接主机' : FOLLOW_TITLES[state])}
       </strong>
       <span className="cut" title={description}>
         {description}

@@ -139,9 +139,8 @@ export class Dialogs implements HostDialogs {
   async #choosePlace(purpose: 'save' | 'folder', options: OpenDialog | SaveDialog): Promise<string | null> {
     const chooser = placeChooser(process.platform, purpose, options, findOnPath)
     if (!chooser) throw new Error(t('系统没有可用的文件对话框，请安装 zenity 后重试'))
-    const parent = await (options.parent as ModalParent | undefined)?.session()
-    await parent?.call('Input.setIgnoreInputEvents', { ignore: true })
-    // The dialog is a program of its own: left open, it would keep this one from ending.
+    // The dialog is a program of its own. It can come to lie behind the window, so that goes on hearing the stop key;
+    // and left open, it would keep this program from ending.
     const leaving = new AbortController()
     const stop = options.parent?.on('closed', () => leaving.abort())
     const { signal } = options
@@ -149,7 +148,6 @@ export class Dialogs implements HostDialogs {
       return await choosePlace(chooser, signal ? AbortSignal.any([leaving.signal, signal]) : leaving.signal)
     } finally {
       stop?.()
-      await parent?.call('Input.setIgnoreInputEvents', { ignore: false }).catch(() => {})
     }
   }
 }
