@@ -9,6 +9,14 @@ import { clock } from '../transport/transport'
 import { type CategoryFilter, categoryChoices, listTracks } from './listing'
 import { createTrackPress } from './track-press'
 
+/** A card as the list shows it. */
+interface Row {
+  readonly id: string
+  readonly name: string
+  readonly duration: string
+  readonly category: string
+}
+
 /** The cards of the show, with the filters above them. */
 export function createTracks(page: RemotePage, commands: Commands): void {
   const list = find('#track-list')
@@ -18,6 +26,8 @@ export function createTracks(page: RemotePage, commands: Commands): void {
   const categories = find<HTMLSelectElement>('#category')
   const clearPlayed = find<HTMLButtonElement>('#clear-played')
   const buttons = new Map<string, HTMLButtonElement>()
+  /** What stands on them. */
+  const written = new WeakMap<HTMLButtonElement, Row>()
   let filter: CategoryFilter = ''
   let shownShow = ''
   /** What the list was made of: most replies bring none of it. */
@@ -83,7 +93,7 @@ export function createTracks(page: RemotePage, commands: Commands): void {
     setText(find('#track-count'), count)
 
     const names = new Map(state.categories.map(({ id, name }) => [id, categoryName(name)]))
-    const rows = tracks.map((track) => ({
+    const rows: Row[] = tracks.map((track) => ({
       id: track.id,
       name: track.name,
       duration: clock(track.duration, track.rate),
@@ -94,28 +104,43 @@ export function createTracks(page: RemotePage, commands: Commands): void {
     drawnKey = key
     markedKey = ''
     const { scrollTop } = scroller
-    const next = document.createDocumentFragment()
+    const before = new Map(buttons)
     buttons.clear()
+    for (const row of rows) buttons.set(row.id, before.get(row.id) ?? createButton(row.id))
+    for (const child of Array.from(list.children)) {
+      if (buttons.get((child as HTMLElement).dataset.id ?? '') !== child) child.remove()
+    }
+    // A card that stays keeps its button: a finger may be on it, and thousands of new ones take an old phone seconds.
+    let next = list.firstElementChild
     for (const row of rows) {
-      const card = template.cloneNode(true) as DocumentFragment
-      const button = find<HTMLButtonElement>('.track', card)
-      button.dataset.id = row.id
-      for (const field of ['name', 'duration', 'category'] as const)
-        find(`.${field}`, card).textContent = row[field]
-      buttons.set(row.id, button)
-      next.append(card)
+      const button = buttons.get(row.id)!
+      write(button, row)
+      if (button === next) next = next.nextElementSibling
+      else list.insertBefore(button, next)
     }
     if (rows.length === 0) {
       const isFiltered = total > 0 || search.value !== '' || filter !== ''
       const empty = document.createElement('p')
       empty.className = 'empty soft'
       empty.textContent = t(isFiltered ? '没有匹配的曲目' : '请在电脑打开演出并导入曲目')
-      next.append(empty)
+      list.append(empty)
     }
-    list.textContent = ''
-    list.append(next)
     // What changes on the computer never moves the list under the finger.
     scroller.scrollTop = scrollTop
+  }
+
+  function createButton(id: string): HTMLButtonElement {
+    const button = find<HTMLButtonElement>('.track', template.cloneNode(true) as DocumentFragment)
+    button.dataset.id = id
+    return button
+  }
+
+  function write(button: HTMLButtonElement, row: Row): void {
+    const old = written.get(button)
+    written.set(button, row)
+    for (const field of ['name', 'duration', 'category'] as const) {
+      if (row[field] !== old?.[field]) find(`.${field}`, button).textContent = row[field]
+    }
   }
 
   function drawMarks(state: HeldState): void {
