@@ -25,6 +25,8 @@ export interface StopRequest {
 export interface Exchange {
   /** Nothing can prevent it but a cancellation: the sound goes on behind the end of this pass. */
   certain: boolean
+  /** When, in seconds of the output context. */
+  turn: number
   /** The present decoder goes on. */
   cancel(): void
 }

@@ -78,11 +78,15 @@ function passParts(deck: Deck, track: Track, remaining: number) {
 
 /** What is left of the card, or of the present pass of a loop. */
 export function cueLeft(deck: Deck, track: Track) {
-  const { position, decoder, pass, lastPass } = deck
+  const { position, decoder, pass, lastPass, exchange, envelope } = deck
+  const rate = safePlaybackRate(track.playbackRate)
   // A loop that was switched off too late has one more pass.
-  const more = decoder.range && lastPass > pass && !track.loop ? passSeconds(decoder.range) : 0
-  const media = Math.max(0, passEnd(deck, track) - position) + more
-  return { position, ...passParts(deck, track, media / safePlaybackRate(track.playbackRate)) }
+  const more = decoder.range && lastPass > pass && !track.loop ? passSeconds(decoder.range) / rate : 0
+  // A turn that is certain ends the pass, wherever the card's points have been moved since.
+  const left = exchange?.certain
+    ? exchange.turn - heardNow(envelope.context)
+    : (passEnd(deck, track) - position) / rate
+  return { position, ...passParts(deck, track, Math.max(0, left) + more) }
 }
 
 /** Real seconds until the card has to be silent: a loop that turns by itself has no end. */

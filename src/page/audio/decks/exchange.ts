@@ -66,13 +66,13 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
   const { context } = envelope
   const frame = 1 / context.sampleRate
   const { pass } = deck
-  let turn = Number.POSITIVE_INFINITY
   const scope = new Scope()
   const exchange: Exchange = {
     certain: false,
+    turn: Number.POSITIVE_INFINITY,
     cancel() {
       // Behind the turn, the sound is the next one's already.
-      if (exchange.certain && context.currentTime >= turn) return take()
+      if (exchange.certain && context.currentTime >= exchange.turn) return take()
       scope.dispose()
       deck.exchange = undefined
       setParam(last.gate.gain, 1, context.currentTime)
@@ -103,12 +103,13 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
 
   const start = () => {
     const began = audioNow(context)
-    if (turn - began < LEAST_SECONDS) return giveUp()
+    if (exchange.turn - began < LEAST_SECONDS) return giveUp()
     next.audio.play().catch(() => {})
-    next.hold(turn - began)
+    next.hold(exchange.turn - began)
     scope.add(deck.timer(LOOK_MS, () => measure(nextWoke, (woke) => settle(began, woke))))
   }
   const settle = (began: number, woke: number) => {
+    const { turn } = exchange
     const piece = PIECE_FRAMES * frame
     const wait = turn - began - Math.max(0, Math.round((woke - began) / piece)) * piece
     const left = turn - context.currentTime
@@ -133,7 +134,7 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
 
   deck.exchange = exchange
   measure(passEnds, (end) => {
-    turn = Math.round(end / frame) * frame
-    goOn(turn - AHEAD_SECONDS, start)
+    exchange.turn = Math.round(end / frame) * frame
+    goOn(exchange.turn - AHEAD_SECONDS, start)
   })
 }

@@ -162,6 +162,16 @@ it.each([
   expect(Math.min(...(await levels(3)))).toBeGreaterThan(0.8)
 })
 
+it('an out point that is moved on just before the turn silences nothing', async () => {
+  const { player, levels } = await looping({ fadeOut: 0.5 })
+  await player.open('song')
+  player.ops.patchTrack('song', { loop: true })
+  await player.advance(3.85)
+  player.ops.patchTrack('song', { cueOut: 16 })
+  await player.advance(0.3)
+  expect(Math.min(...(await levels(3)))).toBeGreaterThan(0.8)
+})
+
 it('a loop that is switched off with its out point behind the playhead ends there and then', async () => {
   const { player } = await looping({ loop: true })
   await player.open('song')
