@@ -65,8 +65,8 @@ export interface Deck {
   knownPass: number
   /** The card ends with this pass; without end while it loops. */
   lastPass: number
-  /** How far the fades of coming passes are planned. */
-  plannedPass: { readonly pass: number; readonly until: number } | null
+  /** Up to this pass, the fades of coming passes are planned. */
+  plannedPass: number | null
   readonly envelope: GainNode
   readonly timer: PageEnv['timer']
   channelRouter?: TrackChannelRouter

@@ -208,8 +208,9 @@ export function planPasses(deck: Deck, track: Track): void {
   const decoder = (deck.exchange?.certain && deck.next) || deck.decoder
   const length = (passEnd({ decoder }, track) - cueStart(track)) / rate
   if (!(length > 0)) return
-  for (let pass = (deck.plannedPass?.pass ?? deck.pass) + 1; ; pass++) {
-    const begin = Math.max(now + remaining + (pass - deck.pass - 1) * length, deck.plannedPass?.until ?? 0)
+  for (let pass = (deck.plannedPass ?? deck.pass) + 1; ; pass++) {
+    // By the media clock as it is now: a look at which it was late must not delay all passes that follow.
+    const begin = now + remaining + (pass - deck.pass - 1) * length
     if (begin > now + AHEAD_SECONDS) return
     const parts = passParts(deck, track, length)
     const fadeIn = Math.min(seconds(track.fadeIn) / rate, parts.body)
@@ -218,6 +219,6 @@ export function planPasses(deck: Deck, track: Track): void {
     param.setValueAtTime(fadeIn > 0 ? 0 : parts.gain, begin)
     if (fadeIn > 0) param.linearRampToValueAtTime(parts.gain, begin + fadeIn)
     scheduleTail(param, begin, parts)
-    deck.plannedPass = { pass, until: begin + length }
+    deck.plannedPass = pass
   }
 }

@@ -162,6 +162,32 @@ it.each([
   expect(Math.min(...(await levels(3)))).toBeGreaterThan(0.8)
 })
 
+/** Every media clock tells a place that was heard so many seconds of the file ago. Answers how to read the true one. */
+function lateClocks(late: () => number) {
+  const exact = Object.getOwnPropertyDescriptor(TestMedia.prototype, 'currentTime')!
+  const truth = (audio: unknown): number => exact.get!.call(audio)
+  vi.spyOn(TestMedia.prototype, 'currentTime', 'get').mockImplementation(function (this: TestMedia) {
+    return Math.max(0, truth(this) - late())
+  })
+  return truth
+}
+
+it.each([['after a time in which the media clock was late', 1, (at: number) => (at < 4 ? 0.1 : 0)]])(
+  'a loop with a fade-out is heard from the beginning of each pass %s',
+  async (_, playbackRate, late) => {
+    const { player, deck, levels } = await looping({ loop: true, fadeOut: 0.5, playbackRate })
+    await player.open('song')
+    let at = 0
+    const truth = lateClocks(() => late(at))
+    while (at < 8) {
+      await player.advance(0.002)
+      at = truth(deck().audio)
+    }
+    expect(Math.min(...(await levels(0.1)))).toBeGreaterThan(0.8)
+    vi.restoreAllMocks()
+  },
+)
+
 it('an out point that is moved on just before the turn silences nothing', async () => {
   const { player, levels } = await looping({ fadeOut: 0.5 })
   await player.open('song')
