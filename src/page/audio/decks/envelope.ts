@@ -4,7 +4,7 @@ import type { Track } from '#shared/show/records'
 import { audioNow, holdParam, scheduleFadeDown, setParam, valueNow } from '../params'
 import type { Deck } from './deck'
 import { HELD_SECONDS } from './decoder'
-import { applyDecoderSettings, trackGain } from './gain'
+import { aheadOfClock, applyDecoderSettings, trackGain } from './gain'
 import { endsWithFile, passSeconds, rangeEnd } from './loop-file'
 
 /** Ramp to silence where a card without a fade-out is cut: its out point, or the end of a loop's pass. */
@@ -85,7 +85,7 @@ export function cueLeft(deck: Deck, track: Track) {
   // A turn that is certain ends the pass, wherever the card's points have been moved since.
   const left = exchange?.certain
     ? exchange.turn - heardNow(envelope.context)
-    : (passEnd(deck, track) - position) / rate
+    : (passEnd(deck, track) - position - aheadOfClock(track)) / rate
   return { position, ...passParts(deck, track, Math.max(0, left) + more) }
 }
 

@@ -6,6 +6,7 @@ import { audioNow, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, type Exchange, HAVE_FUTURE_DATA } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
 import { continueCueEnvelope, cueLeft, heardNow } from './envelope'
+import { aheadAtStart } from './gain'
 import { type LoopRange, sameRange } from './loop-file'
 
 /** The next decoder is started so long before the turn, unheard. */
@@ -99,7 +100,8 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
 
   // In both, the audio clock comes first: it stands still while the position is read.
   const passEnds = () => heardNow(context) + cueLeft(deck, latest()).remaining
-  const nextWoke = () => audioNow(context) - next.played / safePlaybackRate(next.audio.playbackRate)
+  const nextWoke = () =>
+    audioNow(context) - (next.played + aheadAtStart(latest())) / safePlaybackRate(next.audio.playbackRate)
 
   const start = () => {
     const began = audioNow(context)

@@ -172,21 +172,21 @@ function lateClocks(late: () => number) {
   return truth
 }
 
-it.each([['after a time in which the media clock was late', 1, (at: number) => (at < 4 ? 0.1 : 0)]])(
-  'a loop with a fade-out is heard from the beginning of each pass %s',
-  async (_, playbackRate, late) => {
-    const { player, deck, levels } = await looping({ loop: true, fadeOut: 0.5, playbackRate })
-    await player.open('song')
-    let at = 0
-    const truth = lateClocks(() => late(at))
-    while (at < 8) {
-      await player.advance(0.002)
-      at = truth(deck().audio)
-    }
-    expect(Math.min(...(await levels(0.1)))).toBeGreaterThan(0.8)
-    vi.restoreAllMocks()
-  },
-)
+it.each([
+  ['after a time in which the media clock was late', 1, (at: number) => (at < 4 ? 0.1 : 0)],
+  ['at a slower speed, which the media clock follows late', 0.8, () => 0.025],
+])('a loop with a fade-out is heard from the beginning of each pass %s', async (_, playbackRate, late) => {
+  const { player, deck, levels } = await looping({ loop: true, fadeOut: 0.5, playbackRate })
+  await player.open('song')
+  let at = 0
+  const truth = lateClocks(() => late(at))
+  while (at < 8) {
+    await player.advance(0.002)
+    at = truth(deck().audio)
+  }
+  expect(Math.min(...(await levels(0.1)))).toBeGreaterThan(0.8)
+  vi.restoreAllMocks()
+})
 
 it('an out point that is moved on just before the turn silences nothing', async () => {
   const { player, levels } = await looping({ fadeOut: 0.5 })
