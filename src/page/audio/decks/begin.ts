@@ -40,8 +40,9 @@ type OpenEnvelope = (deck: Deck, track: Track) => boolean
 
 /** Answers whether the sound fades in. */
 async function start(deck: Deck, track: Track, open: OpenEnvelope): Promise<boolean> {
-  // The fade is planned from here: it would run ahead of a decoder that still waits for its data.
-  if (track.fadeIn > 0) {
+  // The fade is planned from here: it would run ahead of a decoder that still waits for its data. And one that begins
+  // inside its file may let the start of the file be heard, when it is to play before it has jumped.
+  if (track.fadeIn > 0 || deck.audio.currentTime > 0) {
     const { generation } = deck
     await dataReady(deck)
     if (deck.generation !== generation) throw new DOMException('The start was withdrawn', 'AbortError')

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { playbackClock } from '../../audio/clock'
 import { createTestDesktop } from '../../testing/desktop'
+import { TestMedia } from '../../testing/media'
 import { go, testLibrary, testShow } from '../../testing/player'
 
 it('plays a card from its in point to its out point, with its fades', async () => {
@@ -189,6 +190,20 @@ it('needs neither a frame nor an answer of the desktop side to sound', async () 
   await player.press('Enter')
   await player.advance(0.1)
   expect(Object.values(player.audio.heard())).toEqual([1])
+})
+
+it('a card that begins inside its song is not played before the song is open', async () => {
+  const player = await go({ cards: [{ name: 'song', cueIn: 10 }] })
+  const { play } = TestMedia.prototype
+  const states: number[] = []
+  vi.spyOn(TestMedia.prototype, 'play').mockImplementation(function (this: TestMedia) {
+    states.push(this.readyState)
+    return play.call(this)
+  })
+  void player.ops.playCue(player.card('song'))
+  await player.advance(0.1)
+  vi.restoreAllMocks()
+  expect([states, player.heard()]).toEqual([[4], { song: 1 }])
 })
 
 it('changes nothing in the window while it plays on', async () => {
