@@ -8,14 +8,24 @@ import { show, song } from '#shared/testing/cards'
 import { PEER } from '../testing'
 import { SettingsSender } from './settings-sender'
 
-/** A host with followers that answer when the test lets them. */
-function join(count = 1, titleLength = 1, cards = 2) {
+/** A host with followers that answer when the test lets them. They may take each part in later. */
+function join(count = 1, titleLength = 1, cards = 2, lateMs = 0) {
   const sender = new SettingsSender()
   const names = Array.from({ length: cards }, (_, at) => `card-${at}`)
   const followers = Array.from({ length: count }, () => new SyncSettingsInbox())
   let now = 0
   const parts: SyncSettingsChunk[] = []
   const answers: number[] = []
+  const onTheWay: { readonly at: number; readonly part: string }[] = []
+  function arrive(): void {
+    while (onTheWay[0] && onTheWay[0].at <= now) {
+      const { part } = onTheWay.shift()!
+      for (const inbox of followers) {
+        const arrived = inbox.receive(JSON.parse(part))
+        if (arrived) inbox.commit(arrived.revision, arrived.config)
+      }
+    }
+  }
   const scopeOf = (fields: Partial<AudioTrack>) =>
     syncScope(show(names.map((id) => song(id, { mediaId: id, title: 'x'.repeat(titleLength), ...fields }))))!
   return {
@@ -24,6 +34,7 @@ function join(count = 1, titleLength = 1, cards = 2) {
     /** One tick of the host; answers the settings that its frame is about. */
     async tick(fields: Partial<AudioTrack>) {
       now += 50
+      arrive()
       // Answers are on their way for two ticks.
       answers.push(Math.min(...followers.map(({ revision }) => revision)))
       const settingsRevision = answers.at(-3) ?? 0
@@ -32,10 +43,8 @@ function join(count = 1, titleLength = 1, cards = 2) {
         { scope: scopeOf(fields), status, phrases: [], now },
         async (part) => {
           parts.push(part)
-          for (const inbox of followers) {
-            const arrived = inbox.receive(JSON.parse(JSON.stringify(part)))
-            if (arrived) inbox.commit(arrived.revision, arrived.config)
-          }
+          onTheWay.push({ at: now + lateMs, part: JSON.stringify(part) })
+          arrive()
           return true
         },
       )
@@ -55,6 +64,16 @@ test('a fader that is dragged for a minute never makes followers deaf', async ()
   expect(heard).toBe(1200)
   for (let rest = 0; rest < 25; rest++) await tick({ fadeIn: 12 })
   expect(followers[0]!.revision).toBe(parts.at(-1)!.revision)
+})
+
+test('a computer that needs its time for the show follows, although somebody types on the host', async () => {
+  const { tick, followers } = join(1, 1, 2, 2000)
+  const abouts: boolean[] = []
+  for (let step = 0; step < 200; step++) {
+    const about = await tick({ note: 'x'.repeat(step) })
+    abouts.push(about === followers[0]!.revision)
+  }
+  expect(abouts).toContain(true)
 })
 
 test('while a large show is on its way, frames are about what followers have', async () => {

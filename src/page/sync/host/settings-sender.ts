@@ -75,7 +75,7 @@ export class SettingsSender {
     return open.isNew && open.cursor < open.parts.length && this.#held ? this.#held : open
   }
 
-  #current({ scope, status, phrases, now }: Moment): Transaction {
+  #current({ scope, status, phrases }: Moment): Transaction {
     const marks = usableRequirements(status)
     const { requiresCueQuickPhrases, ...others } = marks
     const extensions = phrases ? marks : others
@@ -96,9 +96,8 @@ export class SettingsSender {
       return open
     }
     const isHeld = status.settingsRevision >= open.revision
-    const isSent = open.cursor === open.parts.length
-    // A fader that is dragged changes something every moment: the followers would never come to an end.
-    if (!isOther && !isHeld && !(isSent && now - open.sentAt >= PATIENCE_MS)) return open
+    // Somebody drags a fader or types: followers that need their time for a large show would never come to an end.
+    if (!isOther && !isHeld) return open
     return this.#begin(wanted, isHeld ? open : null)
   }
 
