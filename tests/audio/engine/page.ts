@@ -105,7 +105,7 @@ const page = {
     deck.generation += 1
     deck.playRequested = true
     deck.markerPlayback?.begin(deck.audio.currentTime)
-    await playDecoder(deck, track)
+    await playDecoder(deck, () => track)
     confirmEnvelope(deck, track)
   },
 

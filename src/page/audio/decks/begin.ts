@@ -39,31 +39,32 @@ async function dataReady({ audio }: Deck): Promise<void> {
 type OpenEnvelope = (deck: Deck, track: Track) => boolean
 
 /** Answers whether the sound fades in. */
-async function start(deck: Deck, track: Track, open: OpenEnvelope): Promise<boolean> {
+async function start(deck: Deck, card: (deck: Deck) => Track, open: OpenEnvelope): Promise<boolean> {
   // The fade is planned from here: it would run ahead of a decoder that still waits for its data. And one that begins
   // inside its file may let the start of the file be heard, when it is to play before it has jumped.
-  if (track.fadeIn > 0 || deck.audio.currentTime > 0) {
+  if (card(deck).fadeIn > 0 || deck.audio.currentTime > 0) {
     const { generation } = deck
     await dataReady(deck)
     if (deck.generation !== generation) throw new DOMException('The start was withdrawn', 'AbortError')
   }
   deck.decoder.setRise(deck.midway)
-  const fades = open(deck, track)
+  const fades = open(deck, card(deck))
   await deck.audio.play()
   return fades
 }
 
 /**
  * Starts the decoder. It may report its start before it sounds: a fade-in would run ahead of it. So this ends when the
- * decoder really moves. Fails when the file can't be played.
+ * decoder really moves. Fails when the file can't be played. The card is asked for after the wait for its data: it may
+ * have been edited meanwhile.
  */
 export async function playDecoder(
   deck: Deck,
-  track: Track,
+  card: (deck: Deck) => Track,
   open: OpenEnvelope = openEnvelope,
 ): Promise<void> {
   const from = deck.position
-  const fades = await withinLimit(deck, start(deck, track, open))
+  const fades = await withinLimit(deck, start(deck, card, open))
   for (let waited = 0; fades && waited < LONGEST_WAIT_MS; waited += LOOK_MS) {
     if (Math.abs(deck.position - from) > MOVED_SECONDS || deck.audio.paused || deck.audio.error) break
     await new Promise<void>((resolve) => deck.timer(LOOK_MS, resolve))

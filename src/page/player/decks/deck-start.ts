@@ -2,7 +2,7 @@ import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import type { Deck } from '../../audio/decks/deck'
 import { confirmEnvelope, silenceDeck } from '../../audio/decks/envelope'
-import { applyDecoderSettings, playbackSettingsKey, trackForDeck } from '../../audio/decks/gain'
+import { playbackSettingsKey, trackForDeck } from '../../audio/decks/gain'
 import { restDecoder } from '../../audio/decks/rest'
 import type { PlayerCore } from '../core/core'
 
@@ -57,12 +57,15 @@ export function beginDeck(
   return deck.generation
 }
 
+/** The card as its deck plays it at this moment: it may have been edited since its start began. */
+export const cardNow = ({ library, ops }: PlayerCore, deck: Deck, track: Track): Track =>
+  trackForDeck(deck, ops.scheduledTrack(library.track(track.id) ?? track))
+
 /** The card really sounds: gives it its envelope, its end and its place in the history. */
-export function confirmDeck({ library, ops, seeks }: PlayerCore, deck: Deck, track: Track): void {
+export function confirmDeck(core: PlayerCore, deck: Deck, track: Track): void {
+  const { ops, seeks } = core
   deck.pending = false
-  const heard = trackForDeck(deck, ops.scheduledTrack(library.track(track.id) ?? track))
-  // Its speed may have been changed since the decoder was started.
-  applyDecoderSettings(deck.audio, heard)
+  const heard = cardNow(core, deck, track)
   confirmEnvelope(deck, heard)
   deck.appliedSettings = playbackSettingsKey(heard, deck.loudnessEnabled)
   deck.armCueEnd()

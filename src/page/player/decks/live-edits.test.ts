@@ -45,12 +45,17 @@ it('fades in up to where its fade-out begins, at whatever moment it starts', asy
   }
 })
 
-it('plays at the speed that it got in the moment of its start', async () => {
-  const player = await go({ cards: [{ name: 'a', duration: 60 }] })
+it('plays at the speed that it got in the moment of its start, from its first moment on', async () => {
+  const player = await go({ cards: [{ name: 'a', duration: 60, fadeIn: 1 }] })
   player.ops.handlePlayTrack(player.card('a'))
   player.ops.updateTracksById(['a'], { playbackRate: 2 })
-  await player.advance(1)
-  expect(player.media('a').currentTime).toBeCloseTo(2, 0)
+  const speeds = new Set<number>()
+  while (player.heard().a !== 1) {
+    await player.advance(0.005)
+    const { paused, playbackRate } = player.media('a')
+    if (!paused) speeds.add(playbackRate)
+  }
+  expect([...speeds]).toEqual([2])
 })
 
 it('takes the playhead along when the in point passes it, and leaves it alone otherwise', async () => {

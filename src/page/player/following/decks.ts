@@ -7,7 +7,7 @@ import { isBusy, sounds } from '../../audio/decks/questions'
 import { decoderRested } from '../../audio/decks/rest'
 import { attempt } from '../../audio/graph'
 import type { PlayerCore } from '../core/core'
-import { abandonDeck, beginDeck, confirmDeck } from '../decks/deck-start'
+import { abandonDeck, beginDeck, cardNow, confirmDeck } from '../decks/deck-start'
 import { commitPosition, seekSounding } from '../decks/moved-positions'
 import { openRoute } from '../starting/routes'
 import { stillWanted } from '../starting/start'
@@ -128,8 +128,10 @@ export function createFollowerDecks(core: PlayerCore, { replaced, started }: Oth
       await decoderRested(deck)
       await meet(deck, run, () => wanted('waiting'))
       if (!wanted('waiting')) return
-      await playDecoder(deck, ops.scheduledTrack(track), (own, card) =>
-        joinEnvelope(own, card, run.fadeInUntil),
+      await playDecoder(
+        deck,
+        (own) => cardNow(core, own, track),
+        (own, card) => joinEnvelope(own, card, run.fadeInUntil),
       )
       if (!wanted('sounding')) return
       const joined = deck

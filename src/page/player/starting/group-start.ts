@@ -10,7 +10,7 @@ import { recordPlaybackDiagnostic } from '../../diagnostics/diagnostics'
 import type { PlayerCore } from '../core/core'
 import type { StartPhase } from '../core/guards'
 import type { PlayerState } from '../core/state'
-import { abandonDeck, beginDeck, confirmDeck } from '../decks/deck-start'
+import { abandonDeck, beginDeck, cardNow, confirmDeck } from '../decks/deck-start'
 import { startList } from './playback-lists'
 import { openRoute } from './routes'
 
@@ -121,7 +121,7 @@ class GroupStart {
     const { track, deck } = member
     if (!this.#isCurrent(member, 'waiting')) return
     try {
-      await playDecoder(deck, this.#core.ops.scheduledTrack(track))
+      await playDecoder(deck, (own) => cardNow(this.#core, own, track))
       if (!this.#isCurrent(member, 'sounding')) return
       confirmDeck(this.#core, deck, track)
       member.started = true

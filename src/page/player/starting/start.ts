@@ -8,7 +8,7 @@ import { t } from '../../text/i18n'
 import { type PlayerCore, primaryOf } from '../core/core'
 import type { StartOps, StartOutcome } from '../core/ops'
 import { MEDIA_FAILED } from '../decks/deck-events'
-import { abandonDeck, beginDeck, confirmDeck } from '../decks/deck-start'
+import { abandonDeck, beginDeck, cardNow, confirmDeck } from '../decks/deck-start'
 import { recordPlaybackList } from './playback-lists'
 import { monitorUnknown } from './routes'
 import { checkBeforeStart } from './start-check'
@@ -79,7 +79,7 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
     await start.route.connect(() => wanted('waiting'))
     await decoderRested(deck)
     if (!wanted('waiting')) return 'withdrawn'
-    await playDecoder(deck, ops.scheduledTrack(track))
+    await playDecoder(deck, (own) => cardNow(core, own, track))
     if (!wanted('sounding')) return 'withdrawn'
   } catch (error) {
     if (!deck || deck.disposed || deck.generation !== generation) return 'withdrawn'
