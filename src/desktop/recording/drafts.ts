@@ -1,6 +1,8 @@
 import { lstat, mkdir, open, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { errorCode, isMissing, renameFresh } from '../storage/files'
+import type { Log } from '../storage/state-storage'
+import { t } from '../text/localization'
 import { type RecordingDescription, readDescription } from './capture/description'
 import { recoverEndpointTake } from './capture/endpoint-recovery'
 import { HEADER_BYTES } from './capture/header'
@@ -20,6 +22,7 @@ interface Found {
 /** The newest recording that an earlier run has left, and behind it those that can't be made safe yet. */
 export async function restoreDrafts(
   drafts: string,
+  log: Log,
 ): Promise<{ take: RecordingTake | null; retained: RecordingTake[] }> {
   const entries = await readdir(drafts, { withFileTypes: true }).catch((error) => {
     if (isMissing(error)) return []
@@ -42,13 +45,14 @@ export async function restoreDrafts(
       await openDraft(take)
       if (newest) await rm(take.folder, { recursive: true })
       else newest = take
-    } catch {
+    } catch (failure) {
       // Its sound may still be saved by hand, unless there is none.
       const size = await stat(take.file).then(
         ({ size }) => size,
         (error) => (isMissing(error) ? 0 : 1),
       )
       if (size === 0) await rm(take.folder, { recursive: true, force: true }).catch(() => {})
+      else log(t('一段旧录音无法读取，已保留在 {0}', [take.folder]), failure)
     }
   }
   const waiting = newestFirst(retained)

@@ -47,6 +47,7 @@ function create(options: Partial<RecordingCardOptions> = {}) {
     listDevices: async () => [],
     launch: (path, kind) => spawn(process.execPath, ['-e', FAKE, path, kind], { stdio: 'pipe' }),
     notify: () => {},
+    log: () => {},
     requireSpace: async () => {},
     ...options,
   })
@@ -142,7 +143,8 @@ test('after a crash the newest recording is offered, whatever state it was in, a
   await writeFile(join(newest, 'endpoint-safe-bytes'), String(56 + 5 * 4))
   await draft('c', 'endpoint-capture.wav', 2)
 
-  const { card } = create()
+  const log = vi.fn()
+  const { card } = create({ log })
   const { draft: offered } = await card.devices()
   expect(offered).toMatchObject({
     id: 'b'.repeat(64),
@@ -150,6 +152,7 @@ test('after a crash the newest recording is offered, whatever state it was in, a
     message: '已恢复上次录音，可继续剪辑。',
   })
   expect((await readdir(root)).map((name) => name[0])).toEqual(['b', 'c', 'd'])
+  expect(log.mock.calls).toEqual([[expect.stringContaining('d'.repeat(64)), expect.anything()]])
   // What can't be made safe is neither lost nor in the way.
   expect(await card.discard('b'.repeat(64))).toMatchObject({ state: 'failed', retained: true })
 })

@@ -8,6 +8,7 @@ import type {
   RecordingTakeStatus,
 } from '#shared/recording/records'
 import { errorCode } from '../storage/files'
+import type { Log } from '../storage/state-storage'
 import { requireDiskSpace } from '../system/disk-budget'
 import { writeRecordingExcerpt } from './capture/excerpt'
 import { recordingFileName } from './capture/file-name'
@@ -33,6 +34,7 @@ export interface RecordingCardOptions {
   /** Guards a take when the recorder can't leave the show's own sound out of it. */
   guard?: RecordingGuard['start']
   notify: (status: RecordingTakeStatus | null) => void
+  log: Log
   /** What else the page is told with the devices. */
   deviceOptions?: () => Partial<RecordingDevices>
   timing?: Partial<CaptureTiming>
@@ -68,7 +70,7 @@ export class RecordingCard {
   }
 
   #restore(): Promise<void> {
-    this.#restored ??= restoreDrafts(this.options.root).then(
+    this.#restored ??= restoreDrafts(this.options.root, this.options.log).then(
       ({ take, retained }) => {
         this.#take = take
         this.#retained = retained

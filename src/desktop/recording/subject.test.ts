@@ -19,8 +19,7 @@ test('on Windows the default output is recorded without what the browser and its
   await operations!['ombrixRecording.start']!({} as never, '')
   const failed = { state: 'failed', message: `,${host.soundParent()}` }
   await vi.waitFor(
-    () =>
-      expect(emit).toHaveBeenLastCalledWith('ombrixRecording.onStatus', expect.objectContaining(failed)),
+    () => expect(emit).toHaveBeenLastCalledWith('ombrixRecording.onStatus', expect.objectContaining(failed)),
     { timeout: 10_000 },
   )
 })

@@ -18,7 +18,7 @@ const ANSWER = { limitMs: 5_000, largestOutput: 65_536 }
 
 /** Records what the computer plays, and keeps each take until the operator has decided about it. */
 export function recordingSubject(context: DesktopContext): Subject {
-  const { host, media, emit, folders } = context
+  const { host, log, media, emit, folders } = context
   const { platform, systemRelease } = host.info
   const program = sideProgram(context, 'ombrix-record')
   const onWindows = platform === 'win32'
@@ -39,6 +39,7 @@ export function recordingSubject(context: DesktopContext): Subject {
     },
     ...(onWindows && { guard: (begin) => guard.start(begin) }),
     notify: (status) => emit('ombrixRecording.onStatus', status),
+    log,
     deviceOptions: () => ({ windowsMode: windowsMode('') }),
   })
   const guard = new RecordingGuard({
