@@ -2,7 +2,7 @@ import { lazy } from 'react'
 import type { Feature } from '../features'
 import { t } from '../text/i18n'
 import { FOLLOW_TITLES } from './follow-state'
-import { useFollowState, useProSync } from './use-sync'
+import { useProSync } from './use-sync'
 
 export const syncFeature: Feature = {
   id: 'sync',
@@ -10,6 +10,6 @@ export const syncFeature: Feature = {
   title: '多机同步',
   detail: '局域网主备 · 操作跟随',
   useOn: () => useProSync().status.role !== 'off',
-  state: () => t(FOLLOW_TITLES[useFollowState()]),
+  state: () => t(FOLLOW_TITLES[useProSync().follow]),
   panel: lazy(async () => ({ default: (await import('./panel/sync-settings')).ProSyncSettings })),
 }

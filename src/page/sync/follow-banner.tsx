@@ -5,7 +5,7 @@ import { useDerived, usePlayer } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
 import { describeFollowing, FOLLOW_TITLES, type FollowState } from './follow-state'
-import { useFollowState, useProSync } from './use-sync'
+import { useProSync } from './use-sync'
 
 /**
  * Says how this computer stands to the one that leads it, and why it has none any more. Its row stays until the operator
@@ -13,28 +13,26 @@ import { useFollowState, useProSync } from './use-sync'
  */
 export function ProSyncFollowBanner() {
   useUiPreferences()
-  const { role, error } = useProSync().status
-  const state = useFollowState()
-  if (role !== 'follower') return null
+  const { follow, status } = useProSync()
+  const own = useDerived((derived) => derived.activeProject()?.name)
+  if (follow === 'alone') return null
+  const name = defaultName(status.projectBinding?.projectName || own || '')
+  // While it only looks for its host, there is nothing to say.
+  const description = follow === 'lost' ? t(status.error) : describeFollowing(follow, name)
   return (
     <div className="follow-row" {...marked(MARK.keyExempt)}>
-      {(state !== 'alone' || error !== '') && <Banner state={state} />}
+      {description && <Banner state={follow} description={description} />}
     </div>
   )
 }
 
-function Banner({ state }: { state: FollowState }) {
+function Banner({ state, description }: { state: FollowState; description: string }) {
   const { sync } = usePlayer()
-  const { projectBinding, error } = useProSync().status
-  const own = useDerived((derived) => derived.activeProject()?.name)
-  const isLost = state === 'alone'
-  const name = defaultName(projectBinding?.projectName || own || '')
-  const description = isLost ? t(error) : describeFollowing(state, name)
   return (
-    <div className={`follow-banner ${isLost ? 'silent' : state}`}>
+    <div className={`follow-banner ${state}`}>
       <strong role="status">
         <i className="dot" aria-hidden="true" />
-        {t(isLost ? '未连接主机' : FOLLOW_TITLES[state])}
+        {t(FOLLOW_TITLES[state])}
       </strong>
       <span className="cut" title={description}>
         {description}

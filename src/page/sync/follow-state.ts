@@ -2,40 +2,66 @@ import type { SyncStatus } from '#shared/sync/records'
 import { t } from '../text/i18n'
 
 /**
- * How this computer stands to its host. "offered" and "failed" wait for the operator; "paused": the host has another
- * show open; "silent": it says nothing, and the operator's own commands act.
+ * How this computer stands to its host. Until that has led it: "offered", "receiving" and "failed" say how far its show has
+ * come here. From then on: "preparing" gets a change of the show, "missing" has waited too long for one, "paused" means
+ * that the host has another show open, and "silent" that it says nothing.
  */
-export type FollowState = 'alone' | 'offered' | 'failed' | 'preparing' | 'paused' | 'silent' | 'led'
+export type FollowState =
+  | 'alone'
+  | 'lost'
+  | 'offered'
+  | 'receiving'
+  | 'failed'
+  | 'led'
+  | 'preparing'
+  | 'paused'
+  | 'missing'
+  | 'silent'
 
-/** `isLed`: it follows, or has until the host fell silent. */
-export function followState(status: SyncStatus, isLed: boolean): FollowState {
+const HAS_BEEN_LED: ReadonlySet<FollowState> = new Set(['led', 'preparing', 'paused', 'missing', 'silent'])
+
+/** What a status means, after what the one before it has meant. */
+export function followState(status: SyncStatus, before: FollowState): FollowState {
   const { role, connected, authenticated, hostSilent, projectBinding, content } = status
-  if (role !== 'follower' || !(connected || authenticated)) return 'alone'
-  if (isLed && hostSilent) return 'silent'
-  if (projectBinding?.state === 'suspended') return isLed ? 'paused' : 'offered'
-  if (connected) return 'led'
-  return content?.state === 'offered' || content?.state === 'failed' ? content.state : 'preparing'
+  if (role !== 'follower') return 'alone'
+  if (!authenticated) return 'lost'
+  const isElsewhere = projectBinding?.state === 'suspended'
+  if (!connected && !HAS_BEEN_LED.has(before)) {
+    if (isElsewhere) return 'offered'
+    return content?.state === 'offered' || content?.state === 'failed' ? content.state : 'receiving'
+  }
+  if (!connected && !isElsewhere && (hostSilent || content?.state === 'failed')) return 'missing'
+  if (hostSilent) return 'silent'
+  if (isElsewhere) return 'paused'
+  return connected ? 'led' : 'preparing'
 }
 
 /** Source texts. */
 export const FOLLOW_TITLES: Readonly<Record<FollowState, string>> = {
   alone: '多机同步',
+  lost: '未连接主机',
   offered: '接收主机演出',
+  receiving: '正在准备跟随',
   failed: '接收未完成',
+  led: '多机跟随中',
   preparing: '正在准备跟随',
   paused: '跟随已暂停',
+  missing: '主机新音乐未收齐',
   silent: '主机无响应',
-  led: '多机跟随中',
 }
 
 /** What that means for the operator. `name` is that of the followed show, as he reads it. */
 export function describeFollowing(state: FollowState, name: string): string {
   switch (state) {
     case 'alone':
+    case 'lost':
       return t('各机独立输出')
     case 'offered':
+    case 'receiving':
     case 'failed':
-      return t('本机不受主机控制，但不能编辑；打开“多机同步”接收后开始跟随。')
+      return t('本机不受主机控制，退出同步后可编辑；接收主机演出后开始跟随。')
+    case 'missing':
+      return t('本机可以操作，首次操作即退出跟随；音乐收齐后继续跟随。')
     case 'silent':
       return t('本机可以操作，首次操作即退出跟随；主机恢复后继续跟随。')
     case 'paused': {

@@ -7,6 +7,7 @@ import { failureText } from '#shared/text/failure-text'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import type { Player } from '../player/player'
 import { syncFingerprint } from './fingerprint'
+import { type FollowState, followState } from './follow-state'
 import { CHANGED_SHOW, type Follower, followHost } from './follower/follower'
 import { createPitchCopies, type PitchCopies } from './follower/pitch'
 import { followStops } from './global-stop'
@@ -29,6 +30,8 @@ const recordLoss = () =>
 
 export interface SyncState {
   readonly status: SyncStatus
+  /** What the status means for this computer. */
+  readonly follow: FollowState
   /** A start is under way. */
   readonly busy: boolean
   /** Source texts; empty when nothing is wrong. */
@@ -63,14 +66,17 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
   const ownShow = new OwnShow(player)
   const state = observable<SyncState>({
     status: SYNC_OFF,
+    follow: 'alone',
     busy: false,
     error: '',
     warning: '',
     networkBusy: null,
     networkError: '',
   })
-  const set = (patch: Partial<SyncState>) => {
-    state.set({ ...state.get(), ...patch })
+  const set = (patch: Partial<Omit<SyncState, 'follow'>>) => {
+    const before = state.get()
+    const follow = followState(patch.status ?? before.status, before.follow)
+    state.set({ ...before, ...patch, follow })
     following.lock(isControlLocked(state.get()))
   }
   const status = () => state.get().status

@@ -6,8 +6,8 @@ import { Progress } from '../../controls/progress'
 import { useDerived, usePlayer } from '../../player/use-player'
 import { defaultName, t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { describeFollowing, FOLLOW_TITLES, type FollowState } from '../follow-state'
-import { useFollowState, useProSync } from '../use-sync'
+import { describeFollowing, FOLLOW_TITLES } from '../follow-state'
+import { useProSync } from '../use-sync'
 import { CopyButton } from './copy-button'
 import { DiscoveryButton } from './discovery-button'
 import { NetworkIcon } from './network-icon'
@@ -95,25 +95,22 @@ function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (fa
   )
 }
 
-/** Where the banner's title would say nothing, or too little. */
-const GUIDES: Partial<Record<FollowState, string>> = { alone: '未连接主机', led: '跟随主机操作' }
-
 function Following({ leftOut }: { leftOut: number }) {
-  const { projectBinding, content } = useProSync().status
+  const { follow, status } = useProSync()
+  const { projectBinding, content } = status
   const own = useDerived((derived) => derived.activeProject()?.name ?? '')
-  const state = useFollowState()
-  const paused = state === 'paused'
+  const paused = follow === 'paused'
   const name = defaultName(projectBinding?.projectName || own)
   return (
     <>
       <div className="sync-guide">
         <NetworkIcon />
         <div>
-          <strong>{t(GUIDES[state] ?? FOLLOW_TITLES[state])}</strong>
-          <p>{describeFollowing(paused ? 'led' : state, name)}</p>
+          <strong>{t(follow === 'led' ? '跟随主机操作' : FOLLOW_TITLES[follow])}</strong>
+          <p>{describeFollowing(paused ? 'led' : follow, name)}</p>
         </div>
       </div>
-      {state !== 'alone' && (
+      {follow !== 'lost' && (
         <>
           {paused ? <Paused name={name} /> : <Connected />}
           <p className="note">
@@ -123,7 +120,7 @@ function Following({ leftOut }: { leftOut: number }) {
           </p>
         </>
       )}
-      {state === 'led' && leftOut > 0 && (
+      {follow === 'led' && leftOut > 0 && (
         <p className="note" role="status">
           {t('{0} 首未就绪或已损坏的音乐在本机没有声音，其余音乐正常跟随。', [leftOut])}
         </p>

@@ -1,15 +1,14 @@
 import { useState } from 'react'
 import './sync-settings.css'
-import type { SyncStatus } from '#shared/sync/records'
 import { Badge } from '../../controls/badge'
 import { Icon } from '../../controls/icon'
 import { MARK, marked } from '../../marks'
 import { useDerived, usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { defaultName, t } from '../../text/i18n'
-import { FOLLOW_TITLES, type FollowState } from '../follow-state'
-import { phraseWarning } from '../sync'
-import { useFollowState, useProSync } from '../use-sync'
+import { FOLLOW_TITLES } from '../follow-state'
+import { phraseWarning, type SyncState } from '../sync'
+import { useProSync } from '../use-sync'
 import { useSyncChoice } from './choice'
 import { Network } from './network'
 import { Pairing } from './pairing'
@@ -23,10 +22,9 @@ const GUIDANCE = [
   '音频设备、主题和监控窗口保持各机独立。使用网络往返时间补偿播放位置并校正明显偏差，不用于要求相位一致的多机音频叠加。',
 ]
 
-function stateText({ connected, role, discovery }: SyncStatus, state: FollowState): string {
-  if (state === 'paused' || state === 'silent') return FOLLOW_TITLES[state]
-  if (connected) return '已连接'
-  if (role !== 'off') return '等待连接'
+function stateText({ follow, status: { role, connected, discovery } }: SyncState): string {
+  if (role === 'follower') return FOLLOW_TITLES[follow]
+  if (role === 'host') return connected ? '已连接' : '等待连接'
   return discovery.enabled ? '发现已开启' : '未开启'
 }
 
@@ -36,7 +34,6 @@ export function ProSyncSettings() {
   const player = usePlayer()
   const sync = useProSync()
   const { status, error, warning } = sync
-  const state = useFollowState()
   const name = useDerived((derived) => derived.activeProject()?.name)
   // Drawn again whenever the show changes.
   useDerived((derived) => derived.activeProject())
@@ -56,7 +53,7 @@ export function ProSyncSettings() {
           <p className="eyebrow">PRO · LAN SYNC</p>
           <h2>{t('多机同步')}</h2>
         </div>
-        <Badge>{t(stateText(status, state))}</Badge>
+        <Badge>{t(stateText(sync))}</Badge>
       </header>
       <p className="note">
         {t('同一局域网内，一台主机控制，最多连接 8 台跟随机。各机使用自己的音频设备输出。')}
