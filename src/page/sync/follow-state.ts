@@ -1,4 +1,5 @@
 import type { SyncStatus } from '#shared/sync/records'
+import { type Hand, OWN_HAND } from '../player/following/state'
 import { t } from '../text/i18n'
 
 /**
@@ -18,7 +19,23 @@ export type FollowState =
   | 'missing'
   | 'silent'
 
-const HAS_BEEN_LED: ReadonlySet<FollowState> = new Set(['led', 'preparing', 'paused', 'missing', 'silent'])
+const OFFERED: Hand = { ...OWN_HAND, hostShows: true }
+const LED: Hand = { commands: 'refused', ownPlans: false, hostStops: true, hostShows: true }
+
+/** Who has this computer in hand then. Whatever depends on that asks a column. */
+export const HANDS: Readonly<Record<FollowState, Hand>> = {
+  alone: OWN_HAND,
+  lost: OWN_HAND,
+  offered: OFFERED,
+  receiving: OFFERED,
+  failed: OFFERED,
+  led: LED,
+  preparing: LED,
+  paused: LED,
+  // It may stay so for hours, in a hall where nobody is.
+  missing: { ...LED, commands: 'end', ownPlans: true },
+  silent: { ...LED, commands: 'end' },
+}
 
 /** What a status means, after what the one before it has meant. */
 export function followState(status: SyncStatus, before: FollowState): FollowState {
@@ -26,7 +43,7 @@ export function followState(status: SyncStatus, before: FollowState): FollowStat
   if (role !== 'follower') return 'alone'
   if (!authenticated) return 'lost'
   const isElsewhere = projectBinding?.state === 'suspended'
-  if (!connected && !HAS_BEEN_LED.has(before)) {
+  if (!connected && !HANDS[before].hostStops) {
     if (isElsewhere) return 'offered'
     return content?.state === 'offered' || content?.state === 'failed' ? content.state : 'receiving'
   }

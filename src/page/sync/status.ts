@@ -7,9 +7,3 @@ export const SYNC_OFF: SyncStatus = {
   discovery: { enabled: false, deviceId: '', deviceName: '', devices: [], error: '' },
   diagnostics: { state: 'idle', checkedAt: null, target: '', listening: null, checks: [], message: '' },
 }
-
-/** Another computer decides about the shows, or is about to. */
-export function isControlLocked({ status, busy }: { status: SyncStatus; busy: boolean }): boolean {
-  const { role, connected, authenticated, projectBinding } = status
-  return busy || (role === 'follower' && (connected || (authenticated && projectBinding !== undefined)))
-}

@@ -7,7 +7,7 @@ import { failureText } from '#shared/text/failure-text'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import type { Player } from '../player/player'
 import { syncFingerprint } from './fingerprint'
-import { type FollowState, followState } from './follow-state'
+import { type FollowState, followState, HANDS } from './follow-state'
 import { CHANGED_SHOW, type Follower, followHost } from './follower/follower'
 import { createPitchCopies, type PitchCopies } from './follower/pitch'
 import { followStops } from './global-stop'
@@ -15,15 +15,12 @@ import { leadShow } from './host/host'
 import { joinedSubjects, type SyncSubjects } from './joined'
 import { OwnShow, type Readiness } from './own-show'
 import type { Session } from './session'
-import { isControlLocked, SYNC_OFF } from './status'
+import { SYNC_OFF } from './status'
 
 const NO_DESKTOP = '请在专业版桌面客户端使用多机同步。'
 const PHRASES_UPGRADE = '部分接收端需升级才能同步快捷词条；音乐和提示正文正常同步。'
 
 export type StartRequest = Pick<SyncStart, 'role' | 'host' | 'code' | 'deviceId'>
-
-/** The host's show has changed and could not be received: no frame is taken until somebody tries again. */
-const lacksShow = ({ authenticated, content }: SyncStatus) => authenticated && content?.state === 'failed'
 
 const recordLoss = () =>
   recordPlaybackDiagnostic('sync.disconnected', { source: 'follower', state: 'local-takeover' }, true)
@@ -77,17 +74,21 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     const before = state.get()
     const follow = followState(patch.status ?? before.status, before.follow)
     state.set({ ...before, ...patch, follow })
-    following.lock(isControlLocked(state.get()))
+    handOver()
   }
   const status = () => state.get().status
+  /** Without a session. */
+  const off = (): SyncStatus => {
+    const { discovery, diagnostics } = status()
+    return { ...SYNC_OFF, discovery, diagnostics }
+  }
   scope.add(player.guards.add({ files: () => status().role !== 'off' }))
 
   /** The present session; another one once it was stopped or started anew. */
   let life = new Scope()
   life.dispose()
+  /** None any more once the operator has gone on without his host. */
   let follower: Follower | null = null
-  /** The operator has gone on without his host: whatever it was said to do before counts no more. */
-  let hasTakenOver = false
   const globalStop = followStops(
     player,
     bridge,
@@ -95,63 +96,38 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     (message) => void stop(message),
   )
 
-  function isFollowing(next: SyncStatus): boolean {
-    if (next.role !== 'follower') return false
-    return next.connected || (next.authenticated && following.led.get())
-  }
-
-  function enter(): void {
-    const isNew = !following.led.get()
-    following.enter()
-    if (isNew) for (const subject of joined) subject.enter?.()
-  }
-
-  /** The host is silent: what plays goes on, and the operator's own commands act. */
-  function wait(): void {
-    follower?.wait()
-    following.wait()
-  }
-
-  /** The host is gone or left: this computer is its operator's again. */
-  function leave(): void {
-    if (!following.led.get()) return
-    follower?.release()
-    following.leave()
-    for (const subject of joined) subject.leave?.()
+  /** Gives this computer into the hand that has it now. */
+  function handOver(): void {
+    const { follow, busy } = state.get()
+    const hand = HANDS[follow]
+    const wasLed = following.led.get()
+    if (hand.commands !== 'refused') follower?.wait()
+    if (wasLed && !hand.hostStops) follower?.release()
+    // Nobody edits a show with which a session is about to begin.
+    following.become(busy ? { ...hand, hostShows: true } : hand)
+    if (wasLed === hand.hostStops) return
+    for (const subject of joined) hand.hostStops ? subject.enter?.() : subject.leave?.()
   }
 
   function accept(next: SyncStatus): void {
-    const before = status()
+    const { status: before, follow } = state.get()
     const isStale =
       next.role === before.role && (next.project?.revision ?? 0) < (before.project?.revision ?? 0)
-    if (isStale || (hasTakenOver && next.authenticated)) return
-    const wasHeld = before.role === 'follower' && (before.connected || before.authenticated)
-    const isHeld = next.role === 'follower' && (next.connected || next.authenticated)
+    if (isStale || (next.authenticated && !follower)) return
     const bound = [before.projectBinding?.revision, next.projectBinding?.revision]
     const isNewlyTaken = next.authenticated && !before.authenticated
     if (isNewlyTaken || (bound[0] && bound[1] && bound[0] !== bound[1])) follower?.suspend(next)
-    if (before.authenticated && !next.authenticated) follower?.dropContent()
-    if (wasHeld && !isHeld) {
-      recordLoss()
-      if (next.error) ops.notify(next.error, 'error')
-    }
-    const follows = isFollowing(next)
     set({ status: next, ...((next.error || next.connected) && { error: next.error }) })
-    if (!follows) leave()
-    else if (next.hostSilent || lacksShow(next)) wait()
-    else enter()
+    if (!HANDS[follow].hostShows || HANDS[state.get().follow].hostShows) return
+    recordLoss()
+    if (next.error) ops.notify(next.error, 'error')
   }
 
-  /** The first command while the host is silent ends the following, before it acts. */
+  /** The operator's first command ends the following where nobody leads him now, before it acts. */
   async function takeOver(): Promise<void> {
-    if (!following.led.get()) return
-    // The host's show can still be received: then it leads again.
-    if (lacksShow(status())) return leave()
-    if (!status().hostSilent) return
-    hasTakenOver = true
-    leave()
-    recordLoss()
-    set({ status: { ...status(), connected: false, authenticated: false, hostSilent: false } })
+    if (following.hand.get().commands !== 'end') return
+    accept({ ...status(), connected: false, authenticated: false })
+    follower = null
     const own = life
     const next = await bridge?.takeOver().catch(() => null)
     if (!next || life !== own) return
@@ -165,16 +141,9 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   async function stop(message = ''): Promise<void> {
     life.dispose()
-    leave()
-    follower = null
     const own = life
-    const isOff = {
-      ...status(),
-      ...SYNC_OFF,
-      discovery: status().discovery,
-      diagnostics: status().diagnostics,
-    }
-    set({ busy: false, warning: '', status: isOff, ...(message && { error: message }) })
+    set({ busy: false, warning: '', status: off(), ...(message && { error: message }) })
+    follower = null
     if (message) ops.notify(message)
     const next = await bridge?.stop().catch(() => null)
     if (next && life === own) {
@@ -218,11 +187,9 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
       return set({ error: failureText(error) })
     }
     life.dispose()
-    leave()
     const own = new Scope()
     life = own
-    hasTakenOver = false
-    set({ busy: true, error: '', warning: '' })
+    set({ status: off(), busy: true, error: '', warning: '' })
     try {
       const fingerprint = await syncFingerprint(shared)
       if (own.ended) return
@@ -245,8 +212,8 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     } catch (error) {
       if (own.ended) return
       own.dispose()
+      set({ status: off(), busy: false, error: failureText(error) || '无法开启多机同步。' })
       follower = null
-      set({ busy: false, error: failureText(error) || '无法开启多机同步。' })
     }
   }
 
@@ -273,11 +240,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   /** A follower's show was changed or closed behind its back. */
   function watchOwnShow(): void {
-    const { role, content, projectBinding } = status()
-    if (role !== 'follower' || !follower || !following.on.get() || projectBinding?.state === 'suspended')
-      return
-    if (content && content.state !== 'ready') return
-    if (!follower.isPaired()) void stop(CHANGED_SHOW)
+    if (state.get().follow === 'led' && follower?.isPaired() === false) void stop(CHANGED_SHOW)
   }
   store.watch(({ projects }) => projects, watchOwnShow)
 
@@ -300,7 +263,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
   }
   scope.add(() => {
     life.dispose()
-    leave()
+    set({ status: off() })
     bridge?.configure({ enabled: false }).catch(() => {})
   })
 

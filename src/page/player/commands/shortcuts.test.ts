@@ -20,7 +20,10 @@ it('gives a card its key, which then plays it, and names who lost the key', asyn
 
 it.each<[string, (player: TestPlayer) => unknown]>([
   ['under the show lock', ({ ops }) => ops.toggleShowLock()],
-  ['while another computer decides about the shows', ({ following }) => following.lock(true)],
+  [
+    'while another computer decides about the shows',
+    ({ following }) => following.become({ ...following.hand.get(), hostShows: true }),
+  ],
 ])('changes no card %s, but any key that no card has', async (_, lock) => {
   const player = await go({ cards: [{ name: 'a', quickPlayKey: 'KeyQ' }] })
   await lock(player)

@@ -8,7 +8,7 @@ import type { PlayerCore } from '../core/core'
 import { abandonDeck } from '../decks/deck-start'
 import { createFollowerDecks, type FollowerDecks } from './decks'
 import { followerGuard } from './refusals'
-import type { HostSound } from './state'
+import type { Hand, HostSound } from './state'
 import { keepPlace, keepSound } from './takeover'
 
 /** What the leading computer shows and how it is set, in identifiers of this one. */
@@ -25,19 +25,15 @@ export interface HostView {
 
 /** What the Player lends to whoever lets this computer follow another one. */
 export interface Following {
+  readonly hand: Observable<Hand>
   /** Another computer starts, stops and moves everything. */
   readonly on: Observable<boolean>
   /** The same, though it may be silent for a moment. */
   readonly led: Observable<boolean>
-  /** From now on another computer starts, stops and moves everything. */
-  enter(): void
-  /** That computer is silent: what sounds goes on as it would have there, and the operator's own commands act. */
-  wait(): void
-  /** The operator has his computer in hand for good. */
-  leave(): void
   /** Another computer decides about the shows, also while this one only gets ready to follow. */
   readonly locked: Observable<boolean>
-  lock(locked: boolean): void
+  /** From now on somebody else has this computer in hand. What sounds goes on. */
+  become(hand: Hand): void
   /** Carries out what the leading computer wants. It must not wait. */
   apply<Result>(run: () => Result): Result
   readonly decks: FollowerDecks
@@ -65,8 +61,8 @@ export function createFollowing(core: PlayerCore): Following {
   let replaced: readonly string[] = []
   let toldLimit = false
 
-  const { on, led, locked, host, loops } = following
-  scope.add(guards.add(followerGuard(following, store.get), [on, led, locked, loops]))
+  const { hand, on, led, locked, host, loops } = following
+  scope.add(guards.add(followerGuard(following, store.get), [hand, loops]))
 
   /** A pass is over: what the host said of it, too. */
   const forgetLoop = (id: string) => {
@@ -136,49 +132,37 @@ export function createFollowing(core: PlayerCore): Following {
     if (!isSame) ops.replaceProject(project, { ...project, sequential, sequentialCategoryId })
   }
 
-  function wait(): void {
-    if (!on.get()) return
-    store.batch(() => {
-      withdrawAll()
-      on.set(false)
-      keepPlace(core)
-      ops.transportChanged()
-    })
-  }
-
   return {
+    hand,
     on,
     led,
-    apply: (run) => following.apply(run),
     locked,
-    lock: (next) => locked.set(next),
+    apply: (run) => following.apply(run),
     decks: createFollowerDecks(core, {
       replaced: () => replaced,
       started: ({ id }) => stopLeftOver(replacedBy([id])),
     }),
 
-    enter() {
-      if (on.get()) return
+    become(next) {
+      const [wasOn, wasLed] = [on.get(), led.get()]
+      const isOn = next.commands === 'refused'
       store.batch(() => {
-        store.set({ stopAfterPlayingIds: [] })
-        ops.cancelScheduledRun()
-        withdrawAll()
-        memory.bus.main.queue = []
-        ops.stopMonitorOutput()
-        on.set(true)
-        led.set(true)
-      })
-    },
-
-    wait,
-
-    leave() {
-      if (!led.get()) return
-      store.batch(() => {
-        wait()
-        keepSound(core)
-        host.set(null)
-        led.set(false)
+        if (isOn !== wasOn) withdrawAll()
+        if (isOn && !wasOn) {
+          store.set({ stopAfterPlayingIds: [] })
+          ops.cancelScheduledRun()
+          memory.bus.main.queue = []
+          ops.stopMonitorOutput()
+        }
+        hand.set(next)
+        if (wasOn && !isOn) {
+          keepPlace(core)
+          ops.transportChanged()
+        }
+        if (wasLed && !next.hostStops) {
+          keepSound(core)
+          host.set(null)
+        }
       })
     },
 

@@ -15,7 +15,7 @@ const WHILE_LOCKED: Readonly<Record<string, Refusal>> = {
 
 /** What a computer refuses while another one leads it. */
 export function followerGuard(following: FollowingState, state: () => PlayerState): Guard {
-  const isLocked = () => !following.applies && (following.on.get() || following.locked.get())
+  const isLocked = () => !following.applies && following.locked.get()
   const isLed = () => !following.applies && following.led.get()
   const noPlans = { message: '多机跟随中，由主机控制播放' }
   const noTimecode = { message: '多机跟随中，请先退出跟随再使用时间码跟随。' }
@@ -23,8 +23,7 @@ export function followerGuard(following: FollowingState, state: () => PlayerStat
     start(_track, _phase, by) {
       // Nobody follows two at once.
       if (by === 'timecode' && isLed()) return noTimecode
-      // It goes on here as on its host, also while that one is silent for a moment.
-      if (by === 'schedule' && isLed()) return noPlans
+      if (by === 'schedule' && !following.applies && !following.hand.get().ownPlans) return noPlans
       // A deck may be opened ahead: the leading computer will start it.
       if (!following.refuses || by === 'sync' || by === undefined) return null
       return {}

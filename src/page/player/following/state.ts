@@ -24,17 +24,36 @@ export interface HostLoop {
   readonly own?: boolean
 }
 
+/** Who has this computer in hand: its operator, or a leading one. */
+export interface Hand {
+  /** What the operator's commands do; "end": they act, and the first that changes what plays ends the following. */
+  readonly commands: 'act' | 'end' | 'refused'
+  /** Planned starts take place. */
+  readonly ownPlans: boolean
+  /** The leading computer has led here, and its stop of everything counts. */
+  readonly hostStops: boolean
+  /** The leading computer decides about the shows. */
+  readonly hostShows: boolean
+}
+
+export const OWN_HAND: Hand = { commands: 'act', ownPlans: true, hostStops: false, hostShows: false }
+
 /** Whether another computer leads this one, and what it says. */
 export class FollowingState {
+  readonly hand = observable(OWN_HAND)
   /** It starts, stops and moves everything. */
-  readonly on = observable(false)
+  readonly on = this.#ask(({ commands }) => commands === 'refused')
   /** From its first word to its last, also while it is silent and the operator's own commands act. */
-  readonly led = observable(false)
+  readonly led = this.#ask(({ hostStops }) => hostStops)
   /** Shows belong to the leading computer: also while this one only gets ready to follow. */
-  readonly locked = observable(false)
+  readonly locked = this.#ask(({ hostShows }) => hostShows)
   readonly host = observable<HostSound | null>(null)
   readonly loops = observable<ReadonlyMap<string, HostLoop>>(new Map())
   #applying = 0
+
+  #ask(question: (hand: Hand) => boolean): Observable<boolean> {
+    return { get: () => question(this.hand.get()), subscribe: this.hand.subscribe }
+  }
 
   get applies(): boolean {
     return this.#applying > 0

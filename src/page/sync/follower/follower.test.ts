@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Project } from '#shared/show/records'
+import type { SyncContentState } from '#shared/sync/content'
+import type { SyncStatus } from '#shared/sync/records'
 import { note } from '#shared/testing/cards'
 import { type TestCard, type TestPlayer, testShow } from '../../testing/player'
+import type { FollowState } from '../follow-state'
 import { FOLLOWING, goAsFollower, settle } from '../testing'
 
 const OFFERED = { ...FOLLOWING, connected: false }
@@ -252,6 +255,60 @@ test.each([
   expect(desktop.asked.map(([channel]) => channel)).toContain('pro-sync:stop')
   expect(player.sync.state.get().status.role).toBe('off')
   expect(player.store.get().infoNotice).toBe(notice)
+})
+
+const about = {
+  message: '',
+  revision: 2,
+  fingerprint: '',
+  name: '',
+  trackCount: 1,
+  totalBytes: 1,
+  receivedBytes: 0,
+}
+const without = (state: SyncContentState['state'] = 'receiving') => ({
+  ...OFFERED,
+  content: { ...about, state },
+})
+const elsewhere = {
+  ...OFFERED,
+  projectBinding: { ...FOLLOWING.projectBinding!, state: 'suspended' as const },
+}
+const silent = { hostSilent: true }
+const lost = { ...OFFERED, authenticated: false }
+const hall = { acts: true, ends: false, plans: true, stopped: false, edits: true }
+const offered = { ...hall, edits: false }
+const led = { acts: false, ends: false, plans: false, stopped: true, edits: false }
+const unled = { ...led, acts: true, ends: true }
+
+test.each<[FollowState, readonly SyncStatus[], typeof hall]>([
+  ['lost', [FOLLOWING, lost], hall],
+  ['offered', [without('offered')], offered],
+  ['offered', [without('offered'), elsewhere], offered],
+  ['receiving', [without()], offered],
+  ['failed', [{ ...without('failed'), ...silent }], offered],
+  ['led', [without(), FOLLOWING], led],
+  ['preparing', [FOLLOWING, without()], led],
+  // What it stops belongs to another show.
+  ['paused', [FOLLOWING, elsewhere], { ...led, stopped: false }],
+  ['missing', [FOLLOWING, { ...without(), ...silent }], { ...unled, plans: true }],
+  ['missing', [FOLLOWING, { ...without('failed'), ...silent }], { ...unled, plans: true }],
+  ['silent', [FOLLOWING, { ...FOLLOWING, ...silent }], unled],
+])('who has the hall in hand: %s', async (state, statuses, expected) => {
+  const cards = [here('a'), here('b')]
+  const { player, host, desktop } = await goAsFollower(testShow(cards), there(cards), OFFERED)
+  const sounds = (id: string) =>
+    player.ops.readDecks().some((one) => one.id === id && one.phase === 'sounding')
+  await player.open('a')
+  for (const status of statuses) desktop.emit('ombrixProSync.onStatus', status)
+  const follow = () => player.sync.state.get().follow
+  expect(follow()).toBe(state)
+  const plans = player.guards.start(player.card('b'), 'request', 'schedule') === null
+  const edits = !player.guards.edits()
+  await host.stopsAll()
+  const stopped = !sounds('a')
+  await player.open('b')
+  expect({ acts: sounds('b'), ends: follow() !== state, plans, stopped, edits }).toEqual(expected)
 })
 
 test('a stop of the host leaves a computer alone that was only offered the show, and silences it once it follows', async () => {

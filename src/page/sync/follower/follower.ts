@@ -36,8 +36,6 @@ export interface Follower {
   suspend(status: SyncStatus): void
   /** The host is lost, or left. */
   release(): void
-  /** Music that is being made ready belongs to a connection that has ended. */
-  dropContent(): void
 }
 
 /** Does on this computer what the host does on its own. */
@@ -68,7 +66,7 @@ export function followHost(session: Session, first: Pairing, pitch: PitchCopies)
   function receive(envelope: SyncFrameEnvelope): void {
     const { frame, project, ageMs, receivedAt, globalStopRevision } = envelope
     const status = session.status()
-    if (!status.connected || status.hostSilent || !isOfBoundShow(status, project)) return
+    if (!following.on.get() || !isOfBoundShow(status, project)) return
     const { scope, fingerprint } = paired
     if (!scope) throw new Error(CHANGED_SHOW)
     const waited = env.wallClock() - receivedAt
@@ -125,7 +123,5 @@ export function followHost(session: Session, first: Pairing, pitch: PitchCopies)
       playback.end()
       startOver()
     },
-
-    dropContent: () => arrivals.drop(),
   }
 }
