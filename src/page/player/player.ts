@@ -217,7 +217,7 @@ export function createPlayer(
     createImports(createImportHost(core, openPackage)),
     createEditing(player),
   )
-  Object.assign(core.ops, behindDoors(operations, core.guards, core.moments))
+  Object.assign(core.ops, behindDoors(operations, core.guards))
 
   followSoundRules(core)
   letDecksFollowCards(core)

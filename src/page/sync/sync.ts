@@ -123,7 +123,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     if (next.error) ops.notify(next.error, 'error')
   }
 
-  /** The operator's first command ends the following where nobody leads him now, before it acts. */
+  /** Where nobody leads now, the first command that changes what plays ends the following, before it acts. */
   async function takeOver(): Promise<void> {
     if (following.hand.get().commands !== 'end') return
     accept({ ...status(), connected: false, authenticated: false })
@@ -134,7 +134,6 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     accept(next)
     if (next.error) ops.notify(next.error)
   }
-  moments.on('hand', () => void takeOver())
   moments.on('command', ({ by }) => {
     if (by === 'operator' || by === 'phone') void takeOver()
   })

@@ -1,16 +1,14 @@
 import type { Guards } from './guards'
-import type { Moments } from './moments'
 import type { PlayerOps } from './ops'
 
 /** Who answers something can't be refused without a word. */
 type DoorOf<Operation extends (...given: never[]) => unknown> =
-  ReturnType<Operation> extends void | Promise<void> ? 'command' | 'consequence' | 'edit' | 'free' : 'free'
+  ReturnType<Operation> extends void | Promise<void> ? 'command' | 'edit' | 'free' : 'free'
 
 /**
- * What may refuse each operation, whoever calls it. A "command" does nothing while `guards.commands()`, and neither does
- * a "consequence", which also comes by itself, without anybody's hand. An "edit" does nothing while `guards.edits()`.
- * "Free" is what only reads, what checks and imports write with under the show lock, and what tells the operator why it
- * refuses.
+ * What may refuse each operation, whoever calls it. A "command" does nothing while `guards.commands()`, an "edit" nothing
+ * while `guards.edits()`. "Free" is what only reads, what checks and imports write with under the show lock, and what tells
+ * the operator why it refuses.
  */
 const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOps[Name]>> } = {
   notify: 'free',
@@ -19,7 +17,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   // The view.
   setActiveProjectId: 'free',
   setActiveCategoryId: 'command',
-  setSelection: 'consequence',
+  setSelection: 'command',
   setTransportMonitorId: 'free',
   clearNavigationVisual: 'free',
   scheduledTrack: 'free',
@@ -90,7 +88,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   toggleCurrentPlayback: 'command',
   seekTo: 'command',
   fadeAndStopDeck: 'free',
-  stopSelectedDecks: 'consequence',
+  stopSelectedDecks: 'command',
   pauseAll: 'command',
   stopMonitorOutput: 'free',
   withdrawStarts: 'free',
@@ -101,12 +99,12 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
 
   // The order of the show.
   captureNavigationScope: 'free',
-  commitShowNavigation: 'consequence',
-  retainSelectedProgress: 'consequence',
+  commitShowNavigation: 'command',
+  retainSelectedProgress: 'command',
   navigationDecision: 'free',
   navigateTrack: 'free',
-  advanceSequential: 'consequence',
-  advanceAfterFailure: 'consequence',
+  advanceSequential: 'command',
+  advanceAfterFailure: 'command',
   cardAfterEnd: 'free',
   isMainOutputInUse: 'free',
   startScheduledRun: 'free',
@@ -197,18 +195,13 @@ export function joinOperations<Groups extends readonly object[]>(...groups: Grou
 }
 
 /** Puts its door around each operation, once: views are memoised by what they call. */
-export function behindDoors(operations: PlayerOps, guards: Guards, moments: Moments): PlayerOps {
+export function behindDoors(operations: PlayerOps, guards: Guards): PlayerOps {
   const guarded = Object.entries(operations).map(([name, operation]: [string, Operation]) => {
     const door = DOORS[name as keyof PlayerOps]
     if (door === 'free') return [name, operation]
-    const refuses = door === 'edit' ? () => guards.edits() : () => guards.commands()
-    const guardedOperation = (...given: unknown[]) => {
-      // Some callers wait for the answer; to all others it is nothing.
-      if (refuses()) return Promise.resolve()
-      if (door === 'command') moments.tell('hand', null)
-      return operation(...given)
-    }
-    return [name, guardedOperation]
+    const refuses = door === 'command' ? () => guards.commands() : () => guards.edits()
+    // Some callers wait for the answer; to all others it is nothing.
+    return [name, (...given: unknown[]) => (refuses() ? Promise.resolve() : operation(...given))]
   })
   return Object.fromEntries(guarded)
 }

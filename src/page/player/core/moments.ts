@@ -36,8 +36,6 @@ export type Command = Act & {
 
 interface Happenings {
   command: Command
-  /** A command of the Player is used, also one that leaves alone what plays; told before it acts. */
-  hand: null
   /** A phone has chosen a card; told with what was selected before. */
   phoneSelected: { readonly before: SelectionRecord }
   /** A start takes its deck; it may still fail. `afresh` is false where a paused card goes on. */
@@ -60,7 +58,6 @@ type Hearers = { readonly [Name in keyof Happenings]: Entries<(moment: Happening
 export class Moments {
   readonly #hearers: Hearers = {
     command: new Entries(),
-    hand: new Entries(),
     phoneSelected: new Entries(),
     starting: new Entries(),
     sounding: new Entries(),

@@ -185,8 +185,7 @@ test.each<[string, (player: TestPlayer) => unknown, object]>([
   ['a pause', (player) => player.press('Space'), { a: 'silent' }],
   ['the next card', (player) => player.press('PageUp'), { a: 'silent', b: 'sounding' }],
   ['a stop', (player) => player.press('Escape'), { a: 'silent' }],
-  ['the volume', ({ ops }) => ops.changeVolume(20), { a: 'sounding' }],
-  ['a click on another card', (player) => player.select('b'), { a: 'sounding' }],
+  ['a seek', ({ ops }) => ops.seekTo(0.5), { a: 'sounding' }],
 ])('when the host is silent, %s acts, and ends the following', async (_, command, phases) => {
   const { player, host, deck, desktop } = await follow([here('a'), here('b')])
   await host.plays({ 'host-a': { position: 5 } })
@@ -206,13 +205,13 @@ test.each<[string, (player: TestPlayer) => unknown, object]>([
   expect(player.sync.state.get().status).toMatchObject({ role: 'follower', connected: false })
 })
 
-test('a host that speaks again goes on leading, and what plays is not touched', async () => {
+test('a host that speaks again goes on leading, whatever was only selected meanwhile, and what plays is not touched', async () => {
   const { player, host, deck } = await follow([here('a'), here('b')])
   await host.plays({ 'host-a': { position: 5 } }, { ducked: true, duckPercent: 35 })
   await player.advance(1)
   const { generation } = deck('a')!
   await host.silent()
-  expect(player.guards.start(player.card('b'), 'request', 'schedule')).not.toBeNull()
+  await player.select('b')
   await player.advance(3)
   await host.silent(false)
   await host.plays({ 'host-a': { position: 9 } })
@@ -236,7 +235,7 @@ test.each([
   await player.advance(0.5)
   await host.silent()
   for (let step = 0; step < 500 && deck('a')?.phase !== 'starting'; step++) await player.advance(0.005)
-  if (isTaken) player.ops.changeVolume(50)
+  if (isTaken) player.ops.stopSelectedDecks(['b'], 'rewind')
   await player.advance(0.5)
   expect([deck('b')!.phase, deck('a')!.phase]).toEqual(['silent', 'sounding'])
   await host.silent(false)
