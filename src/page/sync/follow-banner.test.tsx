@@ -26,6 +26,7 @@ const suspended = { ...FOLLOWING.projectBinding!, state: 'suspended' as const }
 test.each<[string, Partial<SyncStatus>]>([
   ['多机跟随中', {}],
   ['主机无响应', { hostSilent: true }],
+  ['主机新音乐未收齐', { ...content('receiving'), hostSilent: true }],
   ['跟随已暂停', { connected: false, projectBinding: suspended }],
   // Until the operator has agreed, nobody leads this computer.
   ['接收主机演出', content('offered')],
@@ -34,7 +35,7 @@ test.each<[string, Partial<SyncStatus>]>([
   ['未连接主机', { connected: false, authenticated: false, error: '同步连接已断开' }],
 ])('the banner says "%s", and only its button leaves', async (title, patch) => {
   const show = testShow([{ name: 'a', mediaId: 'a'.repeat(64) }])
-  const first = patch.content ? { ...FOLLOWING, ...patch } : FOLLOWING
+  const first = patch.content && !patch.hostSilent ? { ...FOLLOWING, ...patch } : FOLLOWING
   const { player, desktop } = await goAsFollower(show, show, first)
   const page = createPage(player)
   await page.draw(<ProSyncFollowBanner />)

@@ -47,8 +47,7 @@ export function followState(status: SyncStatus, before: FollowState): FollowStat
     if (isElsewhere) return 'offered'
     return content?.state === 'offered' || content?.state === 'failed' ? content.state : 'receiving'
   }
-  if (!connected && !isElsewhere && (hostSilent || content?.state === 'failed')) return 'missing'
-  if (hostSilent) return 'silent'
+  if (hostSilent) return connected || isElsewhere ? 'silent' : 'missing'
   if (isElsewhere) return 'paused'
   return connected ? 'led' : 'preparing'
 }

@@ -13,6 +13,7 @@ export const NO_SESSION: SessionStatus = {
   connected: false,
   hostSilent: false,
   peers: [],
+  peersWithoutMusic: 0,
   settingsRevision: 0,
   addresses: [],
   name: '',

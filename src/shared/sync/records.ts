@@ -93,9 +93,11 @@ export interface SyncStatus {
   readonly role: SyncRole
   /** A host has a follower; a follower takes frames. */
   readonly connected: boolean
-  /** The host of this follower has said nothing for a moment: what was due has not come. */
+  /** Nothing that leads this follower has come for a moment: its host is silent, or it still lacks music of the show. */
   readonly hostSilent: boolean
   readonly peers: readonly SyncPeer[]
+  /** Those that lack music of the show, and follow once they have it. */
+  readonly peersWithoutMusic: number
   /** The newest settings that every follower of this host has taken over; 0 without one. */
   readonly settingsRevision: number
   readonly addresses: readonly string[]

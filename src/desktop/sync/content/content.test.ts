@@ -110,6 +110,25 @@ test('the host opens another show and comes back: its follower pauses and goes o
   expect([contentOf(follower), follower.contents]).toEqual([null, []])
 })
 
+test('a host leads nobody who lacks its new music, and that one’s operator has his keys until it is there', async () => {
+  const { host, follower, ids, invitation } = await hostWith(randomBytes(10))
+  await host.sync.setContent(snapshotOf(ids))
+  await follower.follow(invitation, { fingerprint: fingerprintOf(...ids) })
+  await expect.poll(() => follower.sync.status().connected).toBe(true)
+  await host.sync.setContent(snapshotOf([...ids, await storeFile(host.store, randomBytes(11))]))
+  await expect.poll(() => contentOf(follower)?.state).toBe('applying')
+  expect(host.sync.status().peersWithoutMusic).toBe(1)
+  await expect
+    .poll(() => {
+      follower.clock.advance(500)
+      return follower.sync.status()
+    })
+    .toMatchObject({ authenticated: true, hostSilent: true })
+  await applyMirror(follower)
+  expect(follower.sync.status()).toMatchObject({ connected: true, hostSilent: false })
+  await expect.poll(() => host.sync.status().peersWithoutMusic).toBe(0)
+})
+
 test('a show that can’t be sent turns away only who lacks its music', async () => {
   const { host, follower, ids, invitation } = await hostWith(randomBytes(10))
   const matching = await openComputer()

@@ -30,7 +30,7 @@ const PING_MS = 1000
 const FRAME_AGE = { from: -100, to: 750 }
 
 const LOST = '同步连接已断开，各机继续当前播放；确认连接后请重新配对'
-const TAKEN_OVER = '主机无响应，已由本机接管；需要跟随时请重新配对。'
+const TAKEN_OVER = '已由本机接管；需要跟随时请重新配对。'
 
 export interface FollowerRequest {
   readonly fingerprint: string
@@ -177,13 +177,13 @@ export class FollowerSession {
     this.#connection = connection
   }
 
-  /** The host is silent, and the operator goes on alone. */
+  /** The host leads nobody here now, and the operator goes on alone. */
   takeOver(): void {
     const connection = this.#connection
     if (!connection || !this.#authenticated) return
     this.#letGo()
     this.#error = TAKEN_OVER
-    connection.record({ stage: 'websocket', ok: false, code: 'HOST_SILENT', message: TAKEN_OVER }, TAKEN_OVER)
+    connection.record({ stage: 'websocket', ok: false, code: 'TAKEN_OVER', message: TAKEN_OVER }, TAKEN_OVER)
     connection.drop()
   }
 
@@ -228,6 +228,7 @@ export class FollowerSession {
   setReady(ready: boolean, fingerprint = this.#show.fingerprint): void {
     this.#ready = ready
     this.#show = { ...this.#show, fingerprint }
+    if (ready) this.#silence.hear()
   }
 
   acknowledgeSettings(revision: number): void {
@@ -331,8 +332,8 @@ export class FollowerSession {
     if (typeof t0 !== 'number' || typeof t1 !== 'number' || typeof t2 !== 'number') return
     this.#lastPong = this.#tools.clock.steady()
     this.#hostClock.take({ t0, t1, t2 }, this.#lastPong)
-    // Without the music, or while the host has another show open, nothing else is due.
-    if (!this.#ready) this.#silence.hear()
+    // While the host has another show open, nothing else is due.
+    if (this.#binding.isSuspended) this.#silence.hear()
     this.#tools.changed()
   }
 
@@ -341,7 +342,6 @@ export class FollowerSession {
     if (!isGlobalStop(stop)) throw new Error('Invalid global stop')
     if (!this.accepts(project) || stop.revision <= this.#globalStopRevision) return
     this.#globalStopRevision = stop.revision
-    this.#silence.hear()
     this.#events.stopAll({ project, ...stop })
   }
 
@@ -360,8 +360,7 @@ export class FollowerSession {
   #receiveProjectReady({ project, contentRevision, fingerprint }: Readonly<Record<string, unknown>>): void {
     if (!this.accepts(project) || fingerprint !== this.#show.fingerprint) return
     if (!this.content.resume(contentRevision)) return
-    this.#ready = true
-    this.#silence.hear()
+    this.setReady(true)
     this.#tools.changed()
   }
 }

@@ -150,6 +150,7 @@ export class HostSession {
       connected: peers.length > 0,
       hostSilent: false,
       peers: peers.map(({ facts }) => facts),
+      peersWithoutMusic: this.active().filter(({ pending }) => pending).length,
       settingsRevision: heard.length > 0 ? Math.min(...heard.map(({ settings }) => settings)) : 0,
       addresses: ownAddresses.map((address) => `${address}:${this.port}`),
       code: this.#code,

@@ -24,14 +24,14 @@ async function join(own = show([text('own', 'own')], { name: 'Own' }), hostShow 
   const applied = vi.fn(() => FOLLOWING)
   desktop.answer({ 'ombrixProSync.contentApplied': applied })
   /** A version of the host's show has come with all its music. */
-  const arrive = async (hostShow: Project, revision = 1) => {
+  const arrive = async (hostShow: Project, revision = 1, hostSilent = false) => {
     const scope = syncScope(hostShow)!
     const fingerprint = await syncFingerprint(scope)
     const originId = FOLLOWING.project!.originId
     const snapshot = captureSyncContent(new SettingsReader(), scope, fingerprint)
     const facts = { trackCount: 0, totalBytes: 0, receivedBytes: 0, message: '', name: '' }
     const content = { state: 'applying', revision, fingerprint, ...facts } as const
-    desktop.emit('ombrixProSync.onStatus', { ...FOLLOWING, connected: false, content })
+    desktop.emit('ombrixProSync.onStatus', { ...FOLLOWING, connected: false, content, hostSilent })
     desktop.emit('ombrixProSync.onContent', {
       generation: 1,
       value: {
@@ -98,6 +98,13 @@ test('the next version takes the place of the last, with what was set here while
     ['Host show（跟随前）', 'a', 'b', 'mine'],
   ])
   expect(player.store.get().projects[1]!.tracks[0]).toMatchObject({ id: a!.id, stageAssistantAutoSend: true })
+})
+
+test('the host leads on when its new music has come, however long the operator could use his keys', async () => {
+  const { player, desktop, arrive } = await join()
+  desktop.emit('ombrixProSync.onStatus', FOLLOWING)
+  await arrive(theirs('a'), 1, true)
+  expect([player.following.on.get(), player.sync.state.get().error]).toEqual([true, ''])
 })
 
 test.each([

@@ -256,43 +256,33 @@ test.each([
   expect(player.store.get().infoNotice).toBe(notice)
 })
 
-const about = {
-  message: '',
-  revision: 2,
-  fingerprint: '',
-  name: '',
-  trackCount: 1,
-  totalBytes: 1,
-  receivedBytes: 0,
-}
-const without = (state: SyncContentState['state'] = 'receiving') => ({
+const facts = { revision: 2, fingerprint: '', name: '', trackCount: 1, totalBytes: 1, receivedBytes: 0 }
+const without = (state: SyncContentState['state'] = 'receiving', hostSilent = false): SyncStatus => ({
   ...OFFERED,
-  content: { ...about, state },
+  content: { state, message: '', ...facts },
+  hostSilent,
 })
 const elsewhere = {
   ...OFFERED,
   projectBinding: { ...FOLLOWING.projectBinding!, state: 'suspended' as const },
 }
-const silent = { hostSilent: true }
-const lost = { ...OFFERED, authenticated: false }
 const hall = { acts: true, ends: false, plans: true, stopped: false, edits: true }
 const offered = { ...hall, edits: false }
 const led = { acts: false, ends: false, plans: false, stopped: true, edits: false }
 const unled = { ...led, acts: true, ends: true }
 
 test.each<[FollowState, readonly SyncStatus[], typeof hall]>([
-  ['lost', [FOLLOWING, lost], hall],
+  ['lost', [FOLLOWING, { ...OFFERED, authenticated: false }], hall],
   ['offered', [without('offered')], offered],
   ['offered', [without('offered'), elsewhere], offered],
   ['receiving', [without()], offered],
-  ['failed', [{ ...without('failed'), ...silent }], offered],
+  ['failed', [without('failed', true)], offered],
   ['led', [without(), FOLLOWING], led],
   ['preparing', [FOLLOWING, without()], led],
   // What it stops belongs to another show.
   ['paused', [FOLLOWING, elsewhere], { ...led, stopped: false }],
-  ['missing', [FOLLOWING, { ...without(), ...silent }], { ...unled, plans: true }],
-  ['missing', [FOLLOWING, { ...without('failed'), ...silent }], { ...unled, plans: true }],
-  ['silent', [FOLLOWING, { ...FOLLOWING, ...silent }], unled],
+  ['missing', [FOLLOWING, without('receiving', true)], { ...unled, plans: true }],
+  ['silent', [FOLLOWING, { ...FOLLOWING, hostSilent: true }], unled],
 ])('who has the hall in hand: %s', async (state, statuses, expected) => {
   const cards = [here('a'), here('b')]
   const { player, host, desktop } = await goAsFollower(testShow(cards), there(cards), OFFERED)
@@ -331,9 +321,7 @@ test('a stop of the host leaves a computer alone that was only offered the show,
 
 test('where a song of the host can’t be received, the operator has his keys, and the host its stop until then', async () => {
   const { player, host, deck, desktop } = await follow([here('a')])
-  const about = { message: '', revision: 2, fingerprint: '', name: '', trackCount: 1, totalBytes: 1 }
-  const content = { ...about, state: 'failed' as const, receivedBytes: 0 }
-  const fails = () => desktop.emit('ombrixProSync.onStatus', { ...OFFERED, content })
+  const fails = () => desktop.emit('ombrixProSync.onStatus', without('failed', true))
   await host.plays({ 'host-a': { position: 5 } })
   await player.advance(0.1)
   fails()

@@ -42,7 +42,7 @@ const LIMITS: readonly (readonly [SyncCapability, string])[] = [
 
 function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (failed: boolean) => void }) {
   const { status } = useProSync()
-  const { code = '', peers, addresses, connected, discovery } = status
+  const { code = '', peers, peersWithoutMusic, addresses, connected, discovery } = status
   return (
     <>
       <div className="sync-own-code">
@@ -90,6 +90,11 @@ function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (fa
             <li key={at}>{name}</li>
           ))}
         </ul>
+      )}
+      {peersWithoutMusic > 0 && (
+        <p className="note" role="status">
+          {t('{0} 台跟随机尚未收齐音乐，收齐后才跟随本机操作。', [peersWithoutMusic])}
+        </p>
       )}
     </>
   )
