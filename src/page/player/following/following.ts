@@ -37,8 +37,8 @@ export interface Following {
   /** Carries out what the leading computer wants. It must not wait. */
   apply<Result>(run: () => Result): Result
   readonly decks: FollowerDecks
-  /** Music of the followed show that began in another version of it goes on only while the host plays it, too. */
-  endUnheard(starts: readonly string[]): void
+  /** Music of this show that began in another version of it goes on only where the host plays it, too. */
+  endUnheard(projectId: string, starts: readonly string[]): void
   /** Whether these cards can sound together, while all others of the show make room. The operator is told once. */
   admit(starts: readonly string[], show: Pick<ReadonlySet<string>, 'has'>): boolean
   hearHost(sound: HostSound | null): void
@@ -78,10 +78,10 @@ export function createFollowing(core: PlayerCore): Following {
   })
 
   /** Cards that sound here and that the followed show lacks: those of its earlier versions, and of the show before it. */
-  const leftOver = () =>
+  const leftOver = (followedId: string | undefined) =>
     [...engine.decks]
       .filter(([id, deck]) => {
-        const isElsewhere = library.projectOf(id)?.id !== store.get().activeProjectId
+        const isElsewhere = library.projectOf(id)?.id !== followedId
         return deck.outputBus === 'main' && isBusy(deck) && isElsewhere
       })
       .map(([id]) => id)
@@ -96,7 +96,8 @@ export function createFollowing(core: PlayerCore): Following {
   function replacedBy(starts: readonly string[]): string[] {
     const music = new Set(starts.map(musicOf))
     const isSolo = starts.some((id) => library.track(id)?.solo)
-    return leftOver().filter((id) => isSolo || music.has(musicOf(id)))
+    const followedId = library.projectOf(starts[0])?.id
+    return leftOver(followedId).filter((id) => isSolo || music.has(musicOf(id)))
   }
 
   function stopLeftOver(ids: readonly string[]): void {
@@ -166,12 +167,10 @@ export function createFollowing(core: PlayerCore): Following {
       })
     },
 
-    endUnheard(starts) {
-      const left = leftOver()
-      if (left.length === 0) return
-      const followed = new Set(library.activeProject()?.tracks.map(({ id }) => musicOf(id)))
+    endUnheard(projectId, starts) {
+      const followed = new Set(library.project(projectId)?.tracks.map(({ id }) => musicOf(id)))
       for (const id of starts) followed.delete(musicOf(id))
-      stopLeftOver(left.filter((id) => followed.has(musicOf(id))))
+      stopLeftOver(leftOver(projectId).filter((id) => followed.has(musicOf(id))))
     },
 
     admit(starts, show) {
@@ -215,7 +214,7 @@ export function createFollowing(core: PlayerCore): Following {
         }
         if (view.categoryId !== activeCategoryId) ops.setActiveCategoryId(view.categoryId)
         if (view.volume !== volume) ops.changeVolume(view.volume)
-        const isLeftOver = playingId !== null && leftOver().includes(playingId)
+        const isLeftOver = playingId !== null && leftOver(project.id).includes(playingId)
         const primaryId = view.primaryId ?? (isLeftOver ? playingId : null)
         if (primaryId === playingId) return
         ops.turnPrimary(primaryId, primaryId ? positionOf(primaryId) : 0)

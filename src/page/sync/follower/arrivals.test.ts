@@ -104,7 +104,8 @@ test('the host leads on when its new music has come, however long the operator c
   const { player, desktop, arrive } = await join()
   desktop.emit('ombrixProSync.onStatus', FOLLOWING)
   await arrive(theirs('a'), 1, true)
-  expect([player.following.on.get(), player.sync.state.get().error]).toEqual([true, ''])
+  await expect.poll(() => player.following.on.get()).toBe(true)
+  expect(player.sync.state.get().error).toBe('')
 })
 
 test.each([

@@ -78,10 +78,10 @@ export function followPlayback({ player, joined, stop }: Session): FollowedPlayb
     receive(frame, scope, envelope, ageMs) {
       const { runs, meta } = frame
       if (!meta && !isShown) return
-      isShown = true
       const cardOf = (place: number) => scope.tracks[place]!.id
       const starts = runs.filter(({ playing, stop }) => playing && !stop).map(({ index }) => cardOf(index))
-      following.endUnheard(starts)
+      if (!isShown) following.endUnheard(scope.projectId, starts)
+      isShown = true
       if (!following.admit(starts, syncPlaces(scope))) return
       const loops = runs.flatMap(({ index, loop }) =>
         loop === undefined ? [] : [[cardOf(index), loop] as const],
