@@ -70,15 +70,19 @@ export class DialogWindows {
     const setDeaf = async (ignore: boolean) => parentSession?.call('Input.setIgnoreInputEvents', { ignore })
     await setDeaf(true)
     let dialog: PageTarget | undefined
+    let isOpen = true
+    // A click beside it can put the parent before it, and nobody would know why that hears no stop key.
+    const onFocus = (has: boolean) => void (isOpen && setDeaf(has).catch(() => {}))
     const stops = [
       parent?.on('focus', () => void dialog?.session.call('Page.bringToFront').catch(() => {})),
       parent?.on('closed', () => this.#answers.get(dialog?.id ?? '')?.(null)),
     ]
     try {
       dialog = await this.#browser.open(blankAddress(options), options)
-      return await Promise.race([dismissed, this.#ask(dialog, options, parentSession)])
+      return await Promise.race([dismissed, this.#ask(dialog, options, parentSession, onFocus)])
     } finally {
       for (const stop of stops) stop?.()
+      isOpen = false
       // First of all: whoever sees the dialog go may click at once.
       await setDeaf(false).catch(() => {})
       if (dialog) {
@@ -88,10 +92,19 @@ export class DialogWindows {
     }
   }
 
-  #ask(dialog: PageTarget, options: DialogOptions, parent: Session | undefined): Promise<string | null> {
+  #ask(
+    dialog: PageTarget,
+    options: DialogOptions,
+    parent: Session | undefined,
+    onFocus: (has: boolean) => void,
+  ): Promise<string | null> {
     const { session, id } = dialog
     const answered = new Promise<string | null>((resolve) => this.#answers.set(id, resolve))
-    session.on('Runtime.bindingCalled', ({ payload }) => this.#answers.get(id)?.(JSON.parse(payload)))
+    session.on('Runtime.bindingCalled', ({ payload }) => {
+      const told: string | boolean | null = JSON.parse(payload)
+      if (typeof told === 'boolean') onFocus(told)
+      else this.#answers.get(id)?.(told)
+    })
     // It may be closed before it stands.
     return Promise.race([answered, this.#fill(dialog, options, parent).then(() => answered)])
   }
