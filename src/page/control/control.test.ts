@@ -151,6 +151,19 @@ test.each<[string, (midi: TestMidi) => void, string]>([
   expect(control.chosen.get()?.id).toBe(id)
 })
 
+test('pads that come back are heard beside the device that was played meanwhile', async () => {
+  const { midi, fired, learn } = await start('pads', 'keys')
+  learn('play', 'pads', ...NOTE(60))
+  midi.send('pads', ...NOTE(60, 0))
+  midi.unplug('pads')
+  for (const name of ['keys', 'pads', 'keys']) {
+    midi.plug(name)
+    midi.send(name, ...NOTE(60))
+    midi.send(name, ...NOTE(60, 0))
+  }
+  expect(fired).toEqual(['play', 'play', 'play'])
+})
+
 test('timecode hears the input without MIDI control, and locks its own fields', async () => {
   const { midi, control, fired, learn } = await start('pads')
   learn('play', 'pads', ...NOTE(60))

@@ -65,10 +65,11 @@ export function createControl(player: Player, { midi, run }: Surroundings): Cont
     midi,
     scope,
     wanted: field('midiInputId'),
-    hear(message) {
-      const isTimecode = [...first].filter((hear) => hear(message)).length > 0
+    hear(message, isChosen) {
+      const isTimecode = isChosen && [...first].filter((hear) => hear(message)).length > 0
       const parsed = enabled.get() ? parseMidiMessage(message.bytes) : null
-      if (!parsed) return isTimecode
+      // Beside the chosen device a hand plays only buttons: a worn fader also moves by itself.
+      if (!parsed || !(isChosen || parsed.kind === 'note')) return isTimecode
       lastMessage.set(messageText(parsed))
       const action = learning.get()
       return action ? bind(action, parsed) : fire(parsed)

@@ -49,8 +49,8 @@ interface Options {
   scope: Scope
   /** The identifier of the operator's choice, or nothing. */
   wanted: Observable<string>
-  /** Answers whether that makes the device the operator's own. */
-  hear(message: MidiInputMessage): boolean
+  /** Answers whether that makes the device the operator's own. `isChosen`: else it is another one that he has used. */
+  hear(message: MidiInputMessage, isChosen: boolean): boolean
 }
 
 export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiInputs {
@@ -58,22 +58,32 @@ export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiIn
   const chosen = observable<MidiPort | null>(null)
   let access: MIDIAccess | null = null
   let asking: Promise<MIDIAccess> | null = null
-  let heard: MIDIInput | null = null
+  let heard: readonly MIDIInput[] = []
   let own: MidiPort | null = null
+  /** Names of all devices that were his own: one that comes back while he uses another is not dead. */
+  const used = new Set<string>()
 
   const portOf = ({ id, name }: MIDIInput): MidiPort => {
     const port = { id, name: name || 'MIDI 输入' }
     return inputs.get().find((known) => known.id === id && known.name === port.name) ?? port
   }
 
-  /** Only the chosen input gets a handler, since that opens the port. Its opening is reported as a change, too. */
-  function listen(next: MIDIInput | null): void {
-    if (next === heard) return
-    if (heard) heard.onmidimessage = null
+  function makeOwn(port: MidiPort | null): void {
+    own = port
+    if (port && !isThrough(port)) used.add(port.name)
+  }
+
+  /** A handler opens the port, so no other input gets one. Its opening is reported as a change, too. */
+  function listen(next: readonly MIDIInput[]): void {
+    const before = heard
     heard = next
-    if (!next) return
-    next.onmidimessage = ({ data, timeStamp }) => {
-      if (data?.length && hear({ bytes: data, at: timeStamp })) own = chosen.get()
+    for (const input of before) if (!next.includes(input)) input.onmidimessage = null
+    for (const input of next) {
+      if (before.includes(input)) continue
+      input.onmidimessage = ({ data, timeStamp }) => {
+        const isChosen = input.id === chosen.get()?.id
+        if (data?.length && hear({ bytes: data, at: timeStamp }, isChosen) && isChosen) makeOwn(chosen.get())
+      }
     }
   }
 
@@ -82,8 +92,9 @@ export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiIn
     const connected = [...access.inputs.values()].filter(({ state }) => state === 'connected')
     inputs.set(unlessSame(inputs.get(), connected.map(portOf)))
     const port = chooseInput(inputs.get(), { wanted: wanted.get(), current: chosen.get(), own })
-    if (port && !isThrough(port)) own ??= port
-    listen(connected.find(({ id }) => id === port?.id) ?? null)
+    if (port && !isThrough(port) && !own) makeOwn(port)
+    const isHeard = ({ id, name }: MIDIInput) => id === port?.id || (!wanted.get() && used.has(name ?? ''))
+    listen(connected.filter(isHeard))
     chosen.set(port)
   }
 
@@ -102,7 +113,7 @@ export function createMidiInputs({ midi, scope, wanted, hear }: Options): MidiIn
   }
 
   scope.add(wanted.subscribe(update))
-  scope.add(() => listen(null))
+  scope.add(() => listen([]))
   return {
     inputs,
     chosen,
