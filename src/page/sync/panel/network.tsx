@@ -7,6 +7,7 @@ import { lanEndpointIp } from '../../lan/endpoint-ip'
 import { LanFirewallAccess } from '../../lan/firewall-access'
 import { usePlayer } from '../../player/use-player'
 import { defaultName, t } from '../../text/i18n'
+import { canBegin } from '../status'
 import { useProSync } from '../use-sync'
 import type { SyncChoice } from './choice'
 import { CopyButton } from './copy-button'
@@ -110,7 +111,7 @@ function Nearby({ choice, devices }: Pick<NetworkProps, 'choice' | 'devices'>) {
             type="button"
             className="sync-device"
             aria-pressed={!choice.manual && choice.device === device}
-            disabled={status.role !== 'off' || device.role !== 'host'}
+            disabled={!canBegin(status) || device.role !== 'host'}
             onClick={() => choice.pick(device)}
           >
             <NetworkIcon />

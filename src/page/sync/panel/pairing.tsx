@@ -14,10 +14,10 @@ const ROLES = [
 
 export type OwnShow = ReturnType<ReturnType<typeof usePlayer>['sync']['ownShow']>
 
-/** Before a session: what this computer shall be, and to whom it belongs. */
+/** Before a session, or after one has failed: what this computer shall be, and to whom it belongs. */
 export function Pairing({ choice, show }: { choice: SyncChoice; show: OwnShow }) {
   const { sync } = usePlayer()
-  const { busy, networkBusy } = useProSync()
+  const { status, busy, networkBusy } = useProSync()
   const { role, setRole, host, canPair, target, code } = choice
   const isHost = role === 'host'
   const start = () => void sync.start(isHost ? { role } : { role, ...target, code: code.trim() })
@@ -53,6 +53,9 @@ export function Pairing({ choice, show }: { choice: SyncChoice; show: OwnShow })
         {t(label)}
       </Button>
       {hint && <p className="note">{t(hint)}</p>}
+      {status.role === 'follower' && (
+        <Button onClick={() => void sync.stop()}>{t('退出跟随，继续本机播放')}</Button>
+      )}
     </>
   )
 }

@@ -33,7 +33,7 @@ async function open(status = near) {
     'ombrixProSync.status': () => status,
     'ombrixProSync.start': (request) => {
       started.push(request)
-      return near
+      return { ...near, role: 'follower', error: '配对失败' }
     },
   })
   const player = await go({ desktop: desktop.bridge })
@@ -67,9 +67,13 @@ test('a host that is picked is joined with its code, which no news from the netw
   await type('123456')
   await press('启用跟随')
   await act(() => new Promise((resolve) => setTimeout(resolve, 20)))
-  expect(started).toMatchObject([
-    { role: 'follower', host: '10.0.0.2:18949', deviceId: 'Main', code: '123456' },
-  ])
+  const request = { role: 'follower', host: '10.0.0.2:18949', deviceId: 'Main' }
+  expect(started).toMatchObject([{ ...request, code: '123456' }])
+  // The code was wrong.
+  await type('654321')
+  await press('启用跟随')
+  await act(() => new Promise((resolve) => setTimeout(resolve, 20)))
+  expect(started[1]).toMatchObject({ ...request, code: '654321' })
 })
 
 test('whoever can’t be seen, or sees nobody, is offered the search for computers where he looks', async () => {

@@ -7,6 +7,7 @@ import { useDerived, usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { defaultName, t } from '../../text/i18n'
 import { FOLLOW_TITLES } from '../follow-state'
+import { canBegin } from '../status'
 import { phraseWarning, type SyncState } from '../sync'
 import { useProSync } from '../use-sync'
 import { useSyncChoice } from './choice'
@@ -65,7 +66,7 @@ export function ProSyncSettings() {
       </p>
       <div className="sync-columns">
         <div>
-          {status.role === 'off' ? (
+          {canBegin(status) ? (
             <Pairing choice={choice} show={show} />
           ) : (
             <Running leftOut={show.leftOut} onCopyFailed={setCopyFailed} />
