@@ -3,7 +3,7 @@ import { formatTime } from '#shared/text/time'
 import { find, setText } from '../../common/dom'
 import { type Commands, failed } from '../commands'
 import { enable } from '../controls'
-import { playingLabel, type RemotePage } from '../page'
+import { playingLabel, type RemotePage, type RemoteView } from '../page'
 import type { HeldState } from '../state'
 
 /** Minutes and seconds as the listener counts them. */
@@ -16,17 +16,31 @@ export const trackName = ({ tracks }: HeldState, id: string): string =>
 type ButtonCommand = 'play' | 'pause' | 'stop' | 'stopEsc' | 'next' | 'previous'
 
 const NOTHING_CHOSEN = '请先选择一首 READY 曲目'
+/** Nobody reads what has just changed, let alone holds back his finger. */
+const GLANCE_MS = 300
 
 /** What plays, with its buttons; those of the prompter's console are the same. */
 export function createTransport(page: RemotePage, commands: Commands): void {
   const [label, title, selected] = [find('#now-label'), find('#now-title'), find('#now-selected')]
   const buttons = Array.from(document.querySelectorAll<HTMLButtonElement>('[data-command]'))
 
-  /** Means the card that stands here: somebody else may have selected another one in the last moment. */
+  /** The card that stands here, the one before it, and when they changed places. */
+  let shown = { id: '', before: '', at: 0 }
+  const seen = () => (performance.now() - shown.at < GLANCE_MS ? shown.before : shown.id)
+
+  function keepShown({ state, settling }: RemoteView): void {
+    const id = state?.selectedTrackId ?? ''
+    if (id === shown.id) return
+    // What was chosen on this phone is known at once.
+    const isKnown = settling || shown.id === ''
+    shown = { id, before: isKnown ? id : seen(), at: performance.now() }
+  }
+
+  /** Means the card that could be read here: somebody else may have selected another one in the last moment. */
   function play(): void {
     const { state } = page.view
-    const shown = state?.tracks.find(({ id }) => id === state.selectedTrackId)
-    if (shown) void commands.send({ type: 'play', trackId: shown.id })
+    const meant = state?.tracks.find(({ id }) => id === seen())
+    if (meant) void commands.send({ type: 'play', trackId: meant.id })
     else if (state?.playingTrackId) void commands.send({ type: 'play' })
     else page.set({ message: failed(new Error(NOTHING_CHOSEN)) })
   }
@@ -42,6 +56,7 @@ export function createTransport(page: RemotePage, commands: Commands): void {
   page.draw(() => {
     const { t } = page
     const { state } = page.view
+    keepShown(page.view)
     const hasTracks = state !== null && state.tracks.length > 0
     const isCurrent = state !== null && state.playingTrackId !== ''
     const { sending, settling } = page.view

@@ -1,0 +1,35 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import type { Command } from '../commands'
+import { createPage } from '../page'
+import type { HeldState } from '../state'
+import { createTransport } from './transport'
+
+test('the play button means the card that could be read there, or was chosen on this phone', async () => {
+  vi.useFakeTimers()
+  document.body.innerHTML =
+    '<p id="now-label"></p><p id="now-title"></p><p id="now-selected"></p><button data-command="play"></button>'
+  const page = createPage()
+  const played: unknown[] = []
+  createTransport(page, {
+    send: async (command: Command) => played.push('trackId' in command && command.trackId) > 0,
+  })
+  const tracks = ['a', 'b', 'c'].map((id) => ({ id, name: id }))
+  const select = (selectedTrackId: string) =>
+    page.set({ connection: 'connected', state: { tracks, selectedTrackId } as unknown as HeldState })
+  const tapAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms)
+    document.querySelector('button')!.click()
+  }
+  select('a')
+  await tapAfter(0)
+  await vi.advanceTimersByTimeAsync(1000)
+  select('b')
+  await tapAfter(100)
+  await tapAfter(300)
+  page.set({ settling: true })
+  select('c')
+  page.set({ settling: false })
+  await tapAfter(100)
+  expect(played).toEqual(['a', 'a', 'b', 'c'])
+})
