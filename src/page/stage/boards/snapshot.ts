@@ -31,8 +31,10 @@ export function createMonitorSnapshot(
       const { playingId, playingIds, outputDeviceId } = store.get()
       const output = outputs.list.get().find(({ deviceId }) => deviceId === outputDeviceId)
       const { title, stops } = derived.comingCard()
+      const heard = derived.hall()
       const next: MonitorSnapshot = {
-        track: library.track(playingId) ?? (playingId === null ? null : derived.hall()),
+        // The host's new show may lack what a follower still plays.
+        track: library.track(playingId) ?? (heard?.id === playingId ? heard : null),
         isPlaying: playingId !== null && playingIds.includes(playingId),
         projectName: defaultName((library.projectOf(playingId) ?? library.activeProject())?.name ?? ''),
         nextTitle: stops ? t('本次播放结束后停止') : title,
