@@ -166,7 +166,7 @@ export function playAlong(): void {
     // Music is checked while nothing plays.
     await host.press('Escape')
     await host.page.getByText('second show').first().click()
-    await follower.page.getByRole('button', { name: /多机/ }).first().click()
+    await follower.page.getByRole('button', { name: '未连接主机' }).first().click()
     await follower.click('退出跟随，继续本机播放')
     await follower.press('Escape')
     await host.page.getByRole('button', { name: /多机/ }).first().click()
