@@ -86,7 +86,7 @@ describe('two pages talk to each other', () => {
 
   test('a host whose page goes lets its followers go', async () => {
     await host.page.reload()
-    await expect.poll(() => statusOf(follower)).toMatchObject({ connected: false, error: /连接已断开/ })
+    await expect.poll(() => statusOf(follower)).toMatchObject({ connected: false, error: /主机已结束同步/ })
     expect(await statusOf(host)).toMatchObject({ role: 'off' })
   })
 

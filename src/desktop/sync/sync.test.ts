@@ -92,6 +92,21 @@ test('whoever takes over from a silent host is left alone by it, as if the sessi
   expect(follower.frames).toEqual([])
 })
 
+test('a host that ends the session says so, and doesn’t wait for whoever can’t hear it', async () => {
+  const { host, follower: lost, cable, code } = await pair()
+  const follower = await openComputer()
+  await follower.follow({ address: `127.0.0.1:${host.sync.port}`, code })
+  await expect.poll(() => follower.sync.status().connected).toBe(true)
+  cable.pull()
+  const stopped = host.sync.stop()
+  await expect
+    .poll(() => follower.sync.status())
+    .toMatchObject({ authenticated: false, hostEnded: true, error: /^主机已结束同步/ })
+  host.clock.advance(1000)
+  await stopped
+  expect(lost.sync.status().hostEnded).toBe(false)
+})
+
 test('a message that somebody has changed ends that connection alone', async () => {
   const { host, follower, cable, code } = await pair()
   const other = await openComputer()

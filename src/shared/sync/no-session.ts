@@ -12,6 +12,7 @@ export const NO_SESSION: SessionStatus = {
   role: 'off',
   connected: false,
   hostSilent: false,
+  hostEnded: false,
   peers: [],
   peersWithoutMusic: 0,
   settingsRevision: 0,

@@ -95,6 +95,8 @@ export interface SyncStatus {
   readonly connected: boolean
   /** Nothing that leads this follower has come for a moment: its host is silent, or it still lacks music of the show. */
   readonly hostSilent: boolean
+  /** The host of this follower has ended the session itself. */
+  readonly hostEnded: boolean
   readonly peers: readonly SyncPeer[]
   /** Those that lack music of the show, and follow once they have it. */
   readonly peersWithoutMusic: number

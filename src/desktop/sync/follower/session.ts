@@ -30,6 +30,7 @@ const PING_MS = 1000
 const FRAME_AGE = { from: -100, to: 750 }
 
 const LOST = '同步连接已断开，各机继续当前播放；确认连接后请重新配对'
+const HOST_ENDED = '主机已结束同步，各机继续当前播放；需要跟随时请重新配对。'
 const TAKEN_OVER = '已由本机接管；需要跟随时请重新配对。'
 
 export interface FollowerRequest {
@@ -113,6 +114,7 @@ export class FollowerSession {
       role: 'follower',
       connected: this.#ready,
       hostSilent: this.#silence.on,
+      hostEnded: this.#error === HOST_ENDED,
       name: this.#show.name,
       error: this.#error,
       latencyMs: this.#hostClock.roundTrip,
@@ -179,11 +181,15 @@ export class FollowerSession {
 
   /** The host leads nobody here now, and the operator goes on alone. */
   takeOver(): void {
+    this.#leave('TAKEN_OVER', TAKEN_OVER)
+  }
+
+  #leave(code: string, reason: string): void {
     const connection = this.#connection
     if (!connection || !this.#authenticated) return
     this.#letGo()
-    this.#error = TAKEN_OVER
-    connection.record({ stage: 'websocket', ok: false, code: 'TAKEN_OVER', message: TAKEN_OVER }, TAKEN_OVER)
+    this.#error = reason
+    connection.record({ stage: 'websocket', ok: false, code, message: reason }, reason)
     connection.drop()
   }
 
@@ -262,6 +268,9 @@ export class FollowerSession {
         break
       case 'content-offer':
         this.content.receiveOffer(message)
+        break
+      case 'ended':
+        this.#leave('HOST_ENDED', HOST_ENDED)
     }
   }
 

@@ -71,6 +71,13 @@ export class Peer {
     closeSoon(this.#connection, this.#clock, 1000, reason)
   }
 
+  /** Tells it that the session is over. Resolves when it has heard so, or doesn't answer. */
+  dismiss(): Promise<void> {
+    this.send({ type: 'ended' })
+    this.close()
+    return new Promise((resolve) => this.#connection.once('close', () => resolve()))
+  }
+
   /** Its computer is asleep, or the cable is out: there is nobody to say goodbye to. */
   drop(): void {
     this.#connection.terminate()

@@ -85,7 +85,8 @@ export class HostSession {
     const { clock, discovery, diagnostics, changed } = this.#tools
     const pairing: Route = {
       refuses: (address) => {
-        if (this.#server?.crowded() || this.#peers.size >= MAX_FOLLOWERS) return 503
+        const isFull = this.#server?.crowded() || this.#peers.size >= MAX_FOLLOWERS
+        if (isFull || this.scope.ended) return 503
         return this.#attempts.reserve(address) ? null : 429
       },
       accept: (connection, socket) => {
@@ -115,7 +116,7 @@ export class HostSession {
   /** Resolves when nobody can reach this session any more. */
   async end(): Promise<void> {
     this.scope.dispose()
-    for (const connection of this.#peers.keys()) connection.terminate()
+    await Promise.all([...this.#peers.values()].map((peer) => peer.dismiss()))
     await this.#server?.close()
   }
 
@@ -149,6 +150,7 @@ export class HostSession {
       role: 'host',
       connected: peers.length > 0,
       hostSilent: false,
+      hostEnded: false,
       peers: peers.map(({ facts }) => facts),
       peersWithoutMusic: this.active().filter(({ pending }) => pending).length,
       settingsRevision: heard.length > 0 ? Math.min(...heard.map(({ settings }) => settings)) : 0,

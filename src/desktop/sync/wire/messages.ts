@@ -29,6 +29,8 @@ export type HostMessage =
   /** The follower holds the music of the show that the host has open again. */
   | { type: 'project-ready'; project: SyncProject; contentRevision: number; fingerprint: string }
   | { type: 'stop-all'; project: SyncProject | null; revision: number; fadeSeconds: number }
+  /** The session ends, and nothing is wrong. Older followers pass it over, and take the end for a lost connection. */
+  | { type: 'ended' }
   | ({ type: 'content-offer'; project: SyncProject; ticket: string; automatic: boolean } & SyncContentSummary)
 
 export type FollowerMessage =
