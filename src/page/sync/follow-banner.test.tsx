@@ -1,38 +1,25 @@
 // @vitest-environment jsdom
 import { act } from 'react'
 import { expect, test } from 'vitest'
-import type { SyncContentState } from '#shared/sync/content'
 import type { SyncStatus } from '#shared/sync/records'
 import { createPage } from '../testing/draw'
 import { testShow } from '../testing/player'
 import { ProSyncFollowBanner } from './follow-banner'
-import { FOLLOWING, goAsFollower } from './testing'
+import { FOLLOWING, goAsFollower, LOST, withoutMusic } from './testing'
 
-const content = (state: SyncContentState['state']) => ({
-  connected: false,
-  content: {
-    state,
-    message: '',
-    revision: 1,
-    fingerprint: '',
-    name: '',
-    trackCount: 1,
-    totalBytes: 1,
-    receivedBytes: 0,
-  },
-})
 const suspended = { ...FOLLOWING.projectBinding!, state: 'suspended' as const }
 
 test.each<[string, Partial<SyncStatus>]>([
   ['多机跟随中', {}],
   ['主机无响应', { hostSilent: true }],
-  ['主机新音乐未收齐', { ...content('receiving'), hostSilent: true }],
+  ['主机新音乐未收齐', withoutMusic('receiving', true)],
   ['跟随已暂停', { connected: false, projectBinding: suspended }],
   // Until the operator has agreed, nobody leads this computer.
-  ['接收主机演出', content('offered')],
-  ['正在准备跟随', content('receiving')],
-  ['接收未完成', content('failed')],
-  ['未连接主机', { connected: false, authenticated: false, error: '同步连接已断开' }],
+  ['接收主机演出', withoutMusic('offered')],
+  ['正在准备跟随', withoutMusic('receiving')],
+  ['接收未完成', withoutMusic('failed')],
+  ['未连接主机', LOST],
+  ['主机已结束同步', { ...LOST, hostEnded: true }],
 ])('the banner says "%s", and only its button leaves', async (title, patch) => {
   const show = testShow([{ name: 'a', mediaId: 'a'.repeat(64) }])
   const first = patch.content && !patch.hostSilent ? { ...FOLLOWING, ...patch } : FOLLOWING

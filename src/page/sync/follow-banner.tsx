@@ -4,7 +4,7 @@ import { MARK, marked } from '../marks'
 import { useDerived, usePlayer } from '../player/use-player'
 import { useUiPreferences } from '../preferences/store'
 import { defaultName, t } from '../text/i18n'
-import { describeFollowing, FOLLOW_TITLES, type FollowState } from './follow-state'
+import { describeFollowing, FOLLOW_TITLES, type FollowState, HANDS } from './follow-state'
 import { useProSync } from './use-sync'
 
 /**
@@ -15,13 +15,11 @@ export function ProSyncFollowBanner() {
   useUiPreferences()
   const { follow, status } = useProSync()
   const own = useDerived((derived) => derived.activeProject()?.name)
-  if (follow === 'alone') return null
+  if (status.role !== 'follower') return null
   const name = defaultName(status.projectBinding?.projectName || own || '')
-  // While it only looks for its host, there is nothing to say.
-  const description = follow === 'lost' ? t(status.error) : describeFollowing(follow, name)
   return (
     <div className="follow-row" {...marked(MARK.keyExempt)}>
-      {description && <Banner state={follow} description={description} />}
+      <Banner state={follow} description={describeFollowing(follow, name, status.error)} />
     </div>
   )
 }
@@ -37,7 +35,7 @@ function Banner({ state, description }: { state: FollowState; description: strin
       <span className="cut" title={description}>
         {description}
       </span>
-      {(state === 'led' || state === 'paused') && <span className="soft cut">{t('按停止键也会退出')}</span>}
+      {HANDS[state].commands === 'refused' && <span className="soft cut">{t('按停止键也会退出')}</span>}
       <Button dense onClick={() => void sync.stop()}>
         {t('退出跟随')}
       </Button>

@@ -1,15 +1,21 @@
-import type { SyncStatus } from '#shared/sync/records'
+import type { SyncRole, SyncStatus } from '#shared/sync/records'
 import { type Hand, OWN_HAND } from '../player/following/state'
 import { t } from '../text/i18n'
 
 /**
- * How this computer stands to its host. Until that has led it: "offered", "receiving" and "failed" say how far its show has
- * come here. From then on: "preparing" gets a change of the show, "missing" has waited too long for one, "paused" means
- * that the host has another show open, and "silent" that it says nothing.
+ * How this computer stands to its host.
+ *
+ * Before that has taken it: "beginning" is any start of a session, also as a host, "joining" looks for the host and pairs
+ * with it, and "refused" means that nothing came of it. Taken, but not led yet: "offered", "receiving" and "failed" say
+ * how far the host's show has come here. From then on: "preparing" gets a change of the show, "missing" has waited too long
+ * for one, "paused" means that the host has another show open, and "silent" that it says nothing. In the end the host is
+ * "lost", or has "ended" the session itself.
  */
 export type FollowState =
   | 'alone'
-  | 'lost'
+  | 'beginning'
+  | 'joining'
+  | 'refused'
   | 'offered'
   | 'receiving'
   | 'failed'
@@ -18,30 +24,57 @@ export type FollowState =
   | 'paused'
   | 'missing'
   | 'silent'
+  | 'lost'
+  | 'ended'
 
-const OFFERED: Hand = { ...OWN_HAND, hostShows: true }
+/** Nobody changes a show with which this computer is about to follow. */
+const GETS_READY: Hand = { ...OWN_HAND, hostShows: true }
 const LED: Hand = { commands: 'refused', ownPlans: false, hostStops: true, hostShows: true }
 
 /** Who has this computer in hand then. Whatever depends on that asks a column. */
 export const HANDS: Readonly<Record<FollowState, Hand>> = {
   alone: OWN_HAND,
-  lost: OWN_HAND,
-  offered: OFFERED,
-  receiving: OFFERED,
-  failed: OFFERED,
+  beginning: GETS_READY,
+  joining: GETS_READY,
+  refused: OWN_HAND,
+  offered: GETS_READY,
+  receiving: GETS_READY,
+  failed: GETS_READY,
   led: LED,
   preparing: LED,
   paused: LED,
   // It may stay so for hours, in a hall where nobody is.
   missing: { ...LED, commands: 'end', ownPlans: true },
   silent: { ...LED, commands: 'end' },
+  lost: OWN_HAND,
+  ended: OWN_HAND,
 }
+
+const WITHOUT_HOST: ReadonlySet<FollowState> = new Set([
+  'alone',
+  'beginning',
+  'joining',
+  'refused',
+  'lost',
+  'ended',
+])
+
+/** A host has taken this computer, and is still there. */
+export const hasHost = (state: FollowState): boolean => !WITHOUT_HOST.has(state)
+
+/** The operator may begin a session: none runs, or its host is not there. */
+export const canBegin = (role: SyncRole, state: FollowState): boolean =>
+  role === 'off' || (role === 'follower' && !hasHost(state) && state !== 'joining')
 
 /** What a status means, after what the one before it has meant. */
 export function followState(status: SyncStatus, before: FollowState): FollowState {
-  const { role, connected, authenticated, hostSilent, projectBinding, content } = status
+  const { role, connected, authenticated, hostSilent, hostEnded, projectBinding, content, error } = status
   if (role !== 'follower') return 'alone'
-  if (!authenticated) return 'lost'
+  if (!authenticated) {
+    if (hostEnded) return 'ended'
+    if (hasHost(before) || before === 'lost') return 'lost'
+    return error ? 'refused' : 'joining'
+  }
   const isElsewhere = projectBinding?.state === 'suspended'
   if (!connected && !HANDS[before].hostStops) {
     if (isElsewhere) return 'offered'
@@ -55,7 +88,9 @@ export function followState(status: SyncStatus, before: FollowState): FollowStat
 /** Source texts. */
 export const FOLLOW_TITLES: Readonly<Record<FollowState, string>> = {
   alone: '多机同步',
-  lost: '未连接主机',
+  beginning: '正在匹配演出…',
+  joining: '正在连接主机',
+  refused: '未能连接主机',
   offered: '接收主机演出',
   receiving: '正在准备跟随',
   failed: '接收未完成',
@@ -64,14 +99,23 @@ export const FOLLOW_TITLES: Readonly<Record<FollowState, string>> = {
   paused: '跟随已暂停',
   missing: '主机新音乐未收齐',
   silent: '主机无响应',
+  lost: '未连接主机',
+  ended: '主机已结束同步',
 }
 
-/** What that means for the operator. `name` is that of the followed show, as he reads it. */
-export function describeFollowing(state: FollowState, name: string): string {
+/** What that means for the operator. `name` is that of the followed show, as he reads it, `error` why there is no host. */
+export function describeFollowing(state: FollowState, name: string, error = ''): string {
   switch (state) {
     case 'alone':
-    case 'lost':
+    case 'beginning':
       return t('各机独立输出')
+    case 'joining':
+      return t('本机播放不受影响；连接期间不能修改演出。')
+    case 'refused':
+    case 'lost':
+      return t(error)
+    case 'ended':
+      return t('本机当前音乐继续播放；需要跟随时请重新配对。')
     case 'offered':
     case 'receiving':
     case 'failed':
@@ -86,7 +130,8 @@ export function describeFollowing(state: FollowState, name: string): string {
         : t('主机切回原演出后自动恢复跟随。')
       return `${t('主机已切换演出，本机当前音乐继续播放。')}${resumes}`
     }
-    default:
+    case 'led':
+    case 'preparing':
       return name ? t('跟随演出：{0}', [name]) : t('由同步主机控制播放')
   }
 }

@@ -7,7 +7,3 @@ export const SYNC_OFF: SyncStatus = {
   discovery: { enabled: false, deviceId: '', deviceName: '', devices: [], error: '' },
   diagnostics: { state: 'idle', checkedAt: null, target: '', listening: null, checks: [], message: '' },
 }
-
-/** There is no session, or its host has refused it or is lost. */
-export const canBegin = ({ role, authenticated, error }: SyncStatus): boolean =>
-  role === 'off' || (role === 'follower' && !authenticated && error !== '')

@@ -7,7 +7,7 @@ import { failureText } from '#shared/text/failure-text'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import type { Player } from '../player/player'
 import { syncFingerprint } from './fingerprint'
-import { type FollowState, followState, HANDS } from './follow-state'
+import { type FollowState, followState, HANDS, hasHost } from './follow-state'
 import { CHANGED_SHOW, type Follower, followHost } from './follower/follower'
 import { createPitchCopies, type PitchCopies } from './follower/pitch'
 import { followStops } from './global-stop'
@@ -71,9 +71,9 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     networkError: '',
   })
   const set = (patch: Partial<Omit<SyncState, 'follow'>>) => {
-    const before = state.get()
-    const follow = followState(patch.status ?? before.status, before.follow)
-    state.set({ ...before, ...patch, follow })
+    const next = { ...state.get(), ...patch }
+    const follow = next.busy ? 'beginning' : followState(next.status, next.follow)
+    state.set({ ...next, follow })
     handOver()
   }
   const status = () => state.get().status
@@ -98,29 +98,28 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   /** Gives this computer into the hand that has it now. */
   function handOver(): void {
-    const { follow, busy } = state.get()
-    const hand = HANDS[follow]
+    const hand = HANDS[state.get().follow]
     const wasLed = following.led.get()
     if (hand.commands !== 'refused') follower?.wait()
     if (wasLed && !hand.hostStops) follower?.release()
-    // Nobody edits a show with which a session is about to begin.
-    following.become(busy ? { ...hand, hostShows: true } : hand)
+    following.become(hand)
     if (wasLed === hand.hostStops) return
     for (const subject of joined) hand.hostStops ? subject.enter?.() : subject.leave?.()
   }
 
   function accept(next: SyncStatus): void {
     const { status: before, follow } = state.get()
+    const isTaken = hasHost(followState(next, follow))
     const isStale =
       next.role === before.role && (next.project?.revision ?? 0) < (before.project?.revision ?? 0)
-    if (isStale || (next.authenticated && !follower)) return
+    if (isStale || (isTaken && !follower)) return
     const bound = [before.projectBinding?.revision, next.projectBinding?.revision]
-    const isNewlyTaken = next.authenticated && !before.authenticated
-    if (isNewlyTaken || (bound[0] && bound[1] && bound[0] !== bound[1])) follower?.suspend(next)
+    const isOtherShow = bound[0] && bound[1] && bound[0] !== bound[1]
+    if (isOtherShow || (isTaken && !hasHost(follow))) follower?.suspend(next)
     set({ status: next, ...((next.error || next.connected) && { error: next.error }) })
-    if (!HANDS[follow].hostShows || HANDS[state.get().follow].hostShows) return
+    if (isTaken || !hasHost(follow)) return
     recordLoss()
-    if (next.error) ops.notify(next.error, 'error')
+    if (next.error) ops.notify(next.error, next.hostEnded ? 'info' : 'error')
   }
 
   /** Where nobody leads now, the first command that changes what plays ends the following, before it acts. */

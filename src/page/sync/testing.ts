@@ -1,6 +1,7 @@
 import type { Project } from '#shared/show/records'
 import { SUPPORTED_CAPABILITIES, usableRequirements } from '#shared/sync/capabilities'
 import { SettingsReader } from '#shared/sync/config/capture'
+import type { SyncContentState } from '#shared/sync/content'
 import type { SyncFrame, SyncMeta, SyncRun } from '#shared/sync/frames'
 import type { SyncStatus } from '#shared/sync/records'
 import { type SyncScope, syncPlaces, syncScope } from '#shared/sync/scope'
@@ -30,7 +31,26 @@ export const FOLLOWING: SyncStatus = {
   },
 }
 
-const LOST: SyncStatus = { ...FOLLOWING, connected: false, authenticated: false, error: 'lost' }
+/** The host has taken this computer, and says which show it has. */
+export const OFFERED: SyncStatus = { ...FOLLOWING, connected: false }
+
+export const LOST: SyncStatus = { ...OFFERED, authenticated: false, error: 'lost' }
+
+/** Music of the host's show is not here yet. */
+export const withoutMusic = (state: SyncContentState['state'], hostSilent = false): SyncStatus => ({
+  ...OFFERED,
+  hostSilent,
+  content: {
+    state,
+    message: '',
+    revision: 2,
+    fingerprint: '',
+    name: '',
+    trackCount: 1,
+    totalBytes: 1,
+    receivedBytes: 0,
+  },
+})
 
 /** Work that no clock of the test moves, such as a digest. */
 export const settle = () => new Promise((resolve) => setTimeout(resolve, 20))

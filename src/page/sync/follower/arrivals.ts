@@ -23,9 +23,9 @@ export function followArrivals(session: Session, follow: (mirror: Pairing) => vo
       newest += 1
       const own = newest
       const isCurrent = () => {
-        const { authenticated, content: wanted } = session.status()
+        const { content: wanted } = session.status()
         const isWanted = wanted?.state === 'applying' && wanted.revision === revision
-        return !life.ended && own === newest && authenticated && isWanted
+        return !life.ended && own === newest && isWanted
       }
       try {
         const scope = await mirrors.make(content, isCurrent)

@@ -1,13 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Project } from '#shared/show/records'
-import type { SyncContentState } from '#shared/sync/content'
-import type { SyncStatus } from '#shared/sync/records'
 import { note } from '#shared/testing/cards'
 import { type TestCard, type TestPlayer, testShow } from '../../testing/player'
-import type { FollowState } from '../follow-state'
-import { FOLLOWING, goAsFollower, settle } from '../testing'
+import { FOLLOWING, goAsFollower, OFFERED, settle, withoutMusic } from '../testing'
 
-const OFFERED = { ...FOLLOWING, connected: false }
 const media = (letter: string) => letter.repeat(64)
 const here = (letter: string, fields: Partial<TestCard> = {}): TestCard => ({
   name: letter,
@@ -256,50 +252,6 @@ test.each([
   expect(player.store.get().infoNotice).toBe(notice)
 })
 
-const facts = { revision: 2, fingerprint: '', name: '', trackCount: 1, totalBytes: 1, receivedBytes: 0 }
-const without = (state: SyncContentState['state'] = 'receiving', hostSilent = false): SyncStatus => ({
-  ...OFFERED,
-  content: { state, message: '', ...facts },
-  hostSilent,
-})
-const elsewhere = {
-  ...OFFERED,
-  projectBinding: { ...FOLLOWING.projectBinding!, state: 'suspended' as const },
-}
-const hall = { acts: true, ends: false, plans: true, stopped: false, edits: true }
-const offered = { ...hall, edits: false }
-const led = { acts: false, ends: false, plans: false, stopped: true, edits: false }
-const unled = { ...led, acts: true, ends: true }
-
-test.each<[FollowState, readonly SyncStatus[], typeof hall]>([
-  ['lost', [FOLLOWING, { ...OFFERED, authenticated: false }], hall],
-  ['offered', [without('offered')], offered],
-  ['offered', [without('offered'), elsewhere], offered],
-  ['receiving', [without()], offered],
-  ['failed', [without('failed', true)], offered],
-  ['led', [without(), FOLLOWING], led],
-  ['preparing', [FOLLOWING, without()], led],
-  // What it stops belongs to another show.
-  ['paused', [FOLLOWING, elsewhere], { ...led, stopped: false }],
-  ['missing', [FOLLOWING, without('receiving', true)], { ...unled, plans: true }],
-  ['silent', [FOLLOWING, { ...FOLLOWING, hostSilent: true }], unled],
-])('who has the hall in hand: %s', async (state, statuses, expected) => {
-  const cards = [here('a'), here('b')]
-  const { player, host, desktop } = await goAsFollower(testShow(cards), there(cards), OFFERED)
-  const sounds = (id: string) =>
-    player.ops.readDecks().some((one) => one.id === id && one.phase === 'sounding')
-  await player.open('a')
-  for (const status of statuses) desktop.emit('ombrixProSync.onStatus', status)
-  const follow = () => player.sync.state.get().follow
-  expect(follow()).toBe(state)
-  const plans = player.guards.start(player.card('b'), 'request', 'schedule') === null
-  const edits = !player.guards.edits()
-  await host.stopsAll()
-  const stopped = !sounds('a')
-  await player.open('b')
-  expect({ acts: sounds('b'), ends: follow() !== state, plans, stopped, edits }).toEqual(expected)
-})
-
 test('a stop of the host leaves a computer alone that was only offered the show, and silences it once it follows', async () => {
   const { player, host, desktop } = await goAsFollower(testShow([here('a')]), there([here('a')]), OFFERED)
   const phase = () => player.ops.readDecks()[0]?.phase
@@ -321,7 +273,7 @@ test('a stop of the host leaves a computer alone that was only offered the show,
 
 test('where a song of the host can’t be received, the operator has his keys, and the host its stop until then', async () => {
   const { player, host, deck, desktop } = await follow([here('a')])
-  const fails = () => desktop.emit('ombrixProSync.onStatus', without('failed', true))
+  const fails = () => desktop.emit('ombrixProSync.onStatus', withoutMusic('failed', true))
   await host.plays({ 'host-a': { position: 5 } })
   await player.advance(0.1)
   fails()

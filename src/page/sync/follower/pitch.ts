@@ -40,7 +40,7 @@ export function createPitchCopies(player: Player): PitchCopies {
     status: (next) => status.set(next),
     commit(projectId, patches) {
       const project = library.project(projectId)
-      if (!following.on.get() || !project) return
+      if (!following.led.get() || !project) return
       const byId = new Map(patches.map((one) => [one.id, one]))
       const tracks = project.tracks.map((track) => {
         const change = byId.get(track.id)

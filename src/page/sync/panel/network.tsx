@@ -7,7 +7,7 @@ import { lanEndpointIp } from '../../lan/endpoint-ip'
 import { LanFirewallAccess } from '../../lan/firewall-access'
 import { usePlayer } from '../../player/use-player'
 import { defaultName, t } from '../../text/i18n'
-import { canBegin } from '../status'
+import { canBegin } from '../follow-state'
 import { useProSync } from '../use-sync'
 import type { SyncChoice } from './choice'
 import { CopyButton } from './copy-button'
@@ -89,7 +89,7 @@ function OwnName({ stored, busy }: { stored: string; busy: boolean }) {
 
 function Nearby({ choice, devices }: Pick<NetworkProps, 'choice' | 'devices'>) {
   const { sync } = usePlayer()
-  const { status, networkBusy } = useProSync()
+  const { status, follow, networkBusy } = useProSync()
   return (
     <div className="sync-nearby">
       <div className="row">
@@ -111,7 +111,7 @@ function Nearby({ choice, devices }: Pick<NetworkProps, 'choice' | 'devices'>) {
             type="button"
             className="sync-device"
             aria-pressed={!choice.manual && choice.device === device}
-            disabled={!canBegin(status) || device.role !== 'host'}
+            disabled={!canBegin(status.role, follow) || device.role !== 'host'}
             onClick={() => choice.pick(device)}
           >
             <NetworkIcon />

@@ -6,7 +6,7 @@ import { Progress } from '../../controls/progress'
 import { useDerived, usePlayer } from '../../player/use-player'
 import { defaultName, t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { describeFollowing, FOLLOW_TITLES } from '../follow-state'
+import { describeFollowing, FOLLOW_TITLES, hasHost } from '../follow-state'
 import { useProSync } from '../use-sync'
 import { CopyButton } from './copy-button'
 import { DiscoveryButton } from './discovery-button'
@@ -115,7 +115,7 @@ function Following({ leftOut }: { leftOut: number }) {
           <p>{describeFollowing(paused ? 'led' : follow, name)}</p>
         </div>
       </div>
-      {follow !== 'lost' && (
+      {hasHost(follow) && (
         <>
           {paused ? <Paused name={name} /> : <Connected />}
           <p className="note">

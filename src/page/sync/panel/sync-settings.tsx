@@ -6,8 +6,7 @@ import { MARK, marked } from '../../marks'
 import { useDerived, usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { defaultName, t } from '../../text/i18n'
-import { FOLLOW_TITLES } from '../follow-state'
-import { canBegin } from '../status'
+import { canBegin, FOLLOW_TITLES } from '../follow-state'
 import { phraseWarning, type SyncState } from '../sync'
 import { useProSync } from '../use-sync'
 import { useSyncChoice } from './choice'
@@ -34,7 +33,7 @@ export function ProSyncSettings() {
   const { locale } = useUiPreferences()
   const player = usePlayer()
   const sync = useProSync()
-  const { status, error, warning } = sync
+  const { status, follow, error, warning } = sync
   const name = useDerived((derived) => derived.activeProject()?.name)
   // Drawn again whenever the show changes.
   useDerived((derived) => derived.activeProject())
@@ -66,7 +65,7 @@ export function ProSyncSettings() {
       </p>
       <div className="sync-columns">
         <div>
-          {canBegin(status) ? (
+          {canBegin(status.role, follow) ? (
             <Pairing choice={choice} show={show} />
           ) : (
             <Running leftOut={show.leftOut} onCopyFailed={setCopyFailed} />
