@@ -217,7 +217,7 @@ export function createPlayer(
     createImports(createImportHost(core, openPackage)),
     createEditing(player),
   )
-  Object.assign(core.ops, behindDoors(operations, core.guards))
+  Object.assign(core.ops, behindDoors(operations, core))
 
   followSoundRules(core)
   letDecksFollowCards(core)

@@ -122,7 +122,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     if (next.error) ops.notify(next.error, next.hostEnded ? 'info' : 'error')
   }
 
-  /** Where nobody leads now, the first command that changes what plays ends the following, before it acts. */
+  /** Where nobody leads now, the first command that changes what is heard ends the following, before it acts. */
   async function takeOver(): Promise<void> {
     if (following.hand.get().commands !== 'end') return
     accept({ ...status(), connected: false, authenticated: false })
@@ -136,6 +136,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
   moments.on('command', ({ by }) => {
     if (by === 'operator' || by === 'phone') void takeOver()
   })
+  moments.on('mix', () => void takeOver())
 
   async function stop(message = ''): Promise<void> {
     life.dispose()

@@ -1,14 +1,16 @@
 import type { Guards } from './guards'
+import type { Moments } from './moments'
 import type { PlayerOps } from './ops'
 
 /** Who answers something can't be refused without a word. */
 type DoorOf<Operation extends (...given: never[]) => unknown> =
-  ReturnType<Operation> extends void | Promise<void> ? 'command' | 'edit' | 'free' : 'free'
+  ReturnType<Operation> extends void | Promise<void> ? 'command' | 'mix' | 'edit' | 'free' : 'free'
 
 /**
  * What may refuse each operation, whoever calls it. A "command" does nothing while `guards.commands()`, an "edit" nothing
- * while `guards.edits()`. "Free" is what only reads, what checks and imports write with under the show lock, and what tells
- * the operator why it refuses.
+ * while `guards.edits()`. "Mix" is a command that changes what the hall hears though no card starts, moves or stops: it is
+ * told as a moment. "Free" is what only reads, what checks and imports write with under the show lock, and what tells the
+ * operator why it refuses.
  */
 const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOps[Name]>> } = {
   notify: 'free',
@@ -23,7 +25,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   scheduledTrack: 'free',
   desiredOutputBus: 'free',
   deckOutputBus: 'free',
-  toggleDucking: 'command',
+  toggleDucking: 'mix',
   setSearch: 'free',
   setGrid: 'free',
   setUiScale: 'free',
@@ -111,10 +113,10 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   cancelScheduledRun: 'free',
   stopMainForSchedule: 'free',
   prepareSequentialStart: 'free',
-  setSequentialPlay: 'command',
+  setSequentialPlay: 'mix',
 
   // Outputs, keys and the window.
-  changeVolume: 'command',
+  changeVolume: 'mix',
   faderVolume: 'free',
   usesSystemVolume: 'free',
   preparePlayback: 'free',
@@ -195,13 +197,21 @@ export function joinOperations<Groups extends readonly object[]>(...groups: Grou
 }
 
 /** Puts its door around each operation, once: views are memoised by what they call. */
-export function behindDoors(operations: PlayerOps, guards: Guards): PlayerOps {
+export function behindDoors(
+  operations: PlayerOps,
+  { guards, moments }: { readonly guards: Guards; readonly moments: Moments },
+): PlayerOps {
   const guarded = Object.entries(operations).map(([name, operation]: [string, Operation]) => {
     const door = DOORS[name as keyof PlayerOps]
     if (door === 'free') return [name, operation]
-    const refuses = door === 'command' ? () => guards.commands() : () => guards.edits()
-    // Some callers wait for the answer; to all others it is nothing.
-    return [name, (...given: unknown[]) => (refuses() ? Promise.resolve() : operation(...given))]
+    const refuses = door === 'edit' ? () => guards.edits() : () => guards.commands()
+    const enter = (...given: unknown[]) => {
+      // Some callers wait for the answer; to all others it is nothing.
+      if (refuses()) return Promise.resolve()
+      if (door === 'mix') moments.tell('mix', { operation: name })
+      return operation(...given)
+    }
+    return [name, enter]
   })
   return Object.fromEntries(guarded)
 }

@@ -36,6 +36,8 @@ export type Command = Act & {
 
 interface Happenings {
   command: Command
+  /** Somebody changes what the hall hears otherwise, such as its volume; told before it happens. */
+  mix: { readonly operation: string }
   /** A phone has chosen a card; told with what was selected before. */
   phoneSelected: { readonly before: SelectionRecord }
   /** A start takes its deck; it may still fail. `afresh` is false where a paused card goes on. */
@@ -58,6 +60,7 @@ type Hearers = { readonly [Name in keyof Happenings]: Entries<(moment: Happening
 export class Moments {
   readonly #hearers: Hearers = {
     command: new Entries(),
+    mix: new Entries(),
     phoneSelected: new Entries(),
     starting: new Entries(),
     sounding: new Entries(),

@@ -26,7 +26,7 @@ export interface HostLoop {
 
 /** Who has this computer in hand: its operator, or a leading one. */
 export interface Hand {
-  /** What the operator's commands do; "end": they act, and the first that changes what plays ends the following. */
+  /** What the operator's commands do; "end": they act, and the first that changes what is heard ends the following. */
   readonly commands: 'act' | 'end' | 'refused'
   /** Planned starts take place. */
   readonly ownPlans: boolean

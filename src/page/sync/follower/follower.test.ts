@@ -182,6 +182,9 @@ test.each<[string, (player: TestPlayer) => unknown, object]>([
   ['the next card', (player) => player.press('PageUp'), { a: 'silent', b: 'sounding' }],
   ['a stop', (player) => player.press('Escape'), { a: 'silent' }],
   ['a seek', ({ ops }) => ops.seekTo(0.5), { a: 'sounding' }],
+  ['a turn of the volume', ({ ops }) => ops.changeVolume(40), { a: 'sounding' }],
+  ['ducking', ({ ops }) => ops.toggleDucking(), { a: 'sounding' }],
+  ['the switch of the sequence', ({ ops }) => ops.setSequentialPlay(true), { a: 'sounding' }],
 ])('when the host is silent, %s acts, and ends the following', async (_, command, phases) => {
   const { player, host, deck, desktop } = await follow([here('a'), here('b')])
   await host.plays({ 'host-a': { position: 5 } })
@@ -192,11 +195,13 @@ test.each<[string, (player: TestPlayer) => unknown, object]>([
   expect(desktop.asked.map(([channel]) => channel)).not.toContain('pro-sync:take-over')
   await command(player)
   await player.advance(1)
+  const { volume, duckActive, projects } = player.store.get()
   // It may have been a cable: what its host says now comes too late.
   await host.silent(false)
   await host.plays({ 'host-a': { position: 60, serial: 2 } }, { volume: 100 })
   await player.advance(1)
   for (const [id, phase] of Object.entries(phases)) expect([id, deck(id)?.phase]).toEqual([id, phase])
+  expect(player.store.get()).toMatchObject({ volume, duckActive, projects })
   expect(player.following.on.get()).toBe(false)
   expect(player.sync.state.get().status).toMatchObject({ role: 'follower', connected: false })
 })
