@@ -24,6 +24,7 @@ import { type InterfaceReader, networkEntries } from './discovery/networks'
 import { FollowerSession } from './follower/session'
 import { addressesFor, wayTo } from './follower/way'
 import { HostSession } from './host/session'
+import { type SyncNetwork, systemNetwork } from './network'
 import type { Pairing } from './pairing/pairing-worker'
 import type { SyncPreferences } from './preferences'
 import type { SyncTools } from './tools'
@@ -47,6 +48,7 @@ export interface SyncOptions {
   events: SyncEvents
   platform: NodeJS.Platform
   clock?: SyncClock
+  network?: SyncNetwork
   port?: number
   readInterfaces?: InterfaceReader
   discovery?: Pick<DiscoveryOptions, 'port' | 'createSocket'>
@@ -90,6 +92,7 @@ export class ProSync {
     })
     this.#tools = {
       clock,
+      network: options.network ?? systemNetwork,
       get originId() {
         return preferences.originId
       },

@@ -5,11 +5,13 @@ import type { Diagnostics } from './checks/diagnostics'
 import type { SyncClock } from './clock'
 import type { SyncContentMedia } from './content/media'
 import type { ProSyncDiscovery } from './discovery/discovery'
+import type { SyncNetwork } from './network'
 import type { Pairing } from './pairing/pairing-worker'
 
 /** What a session works with, whichever end it is. */
 export interface SyncTools {
   readonly clock: SyncClock
+  readonly network: SyncNetwork
   /** This installation, for good. */
   readonly originId: string
   readonly media: SyncContentMedia

@@ -1,4 +1,3 @@
-import { WebSocket } from 'ws'
 import type { ImportedMedia } from '#shared/media/records'
 import { Scope } from '#shared/scope'
 import {
@@ -9,7 +8,8 @@ import {
   summary,
 } from '#shared/sync/content'
 import type { SyncClock } from '../clock'
-import { EncryptedChannel, isBase64, MAX_MESSAGE_BYTES } from '../wire/channel'
+import type { SyncNetwork } from '../network'
+import { EncryptedChannel, isBase64 } from '../wire/channel'
 import { invalidContent, validManifest } from './manifest'
 import { receiveCancelled, type SyncContentMedia } from './media'
 import { CHUNK_BYTES, MANIFEST_CHARS } from './serve'
@@ -27,6 +27,7 @@ export interface Receiving {
   readonly offer: Pick<SyncContentSummary, 'revision' | 'fingerprint'> & { readonly ticket: string }
   readonly media: Pick<SyncContentMedia, 'has' | 'requireSpace' | 'receive'>
   readonly clock: SyncClock
+  readonly network: SyncNetwork
   readonly signal: AbortSignal
   /** Runs before any file is written; what it throws ends the transfer. */
   onManifest(manifest: SyncContentManifest): void
@@ -82,12 +83,8 @@ export async function receiveContent(receiving: Receiving): Promise<Received> {
 }
 
 /** Opens a connection on which one question is answered at a time. */
-async function openTransfer({ address, key, offer, signal, clock }: Receiving, scope: Scope): Promise<Ask> {
-  const connection = new WebSocket(`ws://${address}/sync-content/${offer.ticket}`, {
-    maxPayload: MAX_MESSAGE_BYTES,
-    perMessageDeflate: false,
-    handshakeTimeout: OPENING_MS,
-  })
+async function openTransfer({ address, key, offer, signal, clock, network }: Receiving, scope: Scope): Promise<Ask> {
+  const connection = network.connect(`${address}/sync-content/${offer.ticket}`, OPENING_MS)
   const channel = new EncryptedChannel(connection, key, offer.ticket, 'client')
   let failed: Error | null = null
   let waiting: { resolve(answer: never): void; reject(error: Error): void } | null = null

@@ -1,5 +1,5 @@
 import type { Socket } from 'node:net'
-import { WebSocket } from 'ws'
+import type { WebSocket } from 'ws'
 import type { Scope } from '#shared/scope'
 import { SUPPORTED_CAPABILITIES } from '#shared/sync/capabilities'
 import { isHex32 } from '#shared/sync/projects'
@@ -8,7 +8,7 @@ import { isRecord } from '#shared/values'
 import { failure } from '../checks/failure'
 import type { SyncTools } from '../tools'
 import { type Endpoint, endpointText } from '../wire/addresses'
-import { EncryptedChannel, MAX_MESSAGE_BYTES } from '../wire/channel'
+import { EncryptedChannel } from '../wire/channel'
 import { closeSoon } from '../wire/close-soon'
 import { Incoming } from '../wire/incoming'
 import type { FollowerMessage } from '../wire/messages'
@@ -65,11 +65,7 @@ export class HostConnection {
     this.endpoint = endpointText(endpoint)
     this.#began = clock.steady()
     const path = isOlderCode(code) ? '/sync' : '/sync-v2'
-    const socket = new WebSocket(`ws://${this.endpoint}${path}`, {
-      maxPayload: MAX_MESSAGE_BYTES,
-      perMessageDeflate: false,
-      handshakeTimeout: limits.openingMs,
-    })
+    const socket = tools.network.connect(`${this.endpoint}${path}`, limits.openingMs)
     this.#socket = socket
     scope.add(() => socket.terminate())
     this.#stopLimit = scope.add(

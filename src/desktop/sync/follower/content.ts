@@ -113,7 +113,7 @@ export class FollowerContent {
       connection.send({ type: 'content-retry' })
       return
     }
-    const { media } = this.#tools
+    const { media, clock, network } = this.#tools
     const receiving = new AbortController()
     this.#receiving = receiving
     const isCurrent = () => !receiving.signal.aborted && this.#session.accepts(offer.project)
@@ -125,7 +125,8 @@ export class FollowerContent {
         key: connection.key,
         offer,
         media,
-        clock: this.#tools.clock,
+        clock,
+        network,
         signal: receiving.signal,
         onManifest: (arrived) => {
           if (!isCurrent() || !isOf(arrived, offer.project)) throw new Error('演出版本已更新')

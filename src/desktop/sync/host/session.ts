@@ -23,7 +23,7 @@ import type { Introduction } from './pairing'
 import { Peer } from './peer'
 import { publishFrame } from './publish'
 import { receiveStranger } from './reception'
-import { type HostServer, openHostServer, type Route } from './server'
+import type { HostServer, Route } from './server'
 
 const SWEEP_MS = 1000
 /** Nobody waits any longer for what it has taken over. */
@@ -82,7 +82,7 @@ export class HostSession {
   }
 
   async #listen(port: number): Promise<void> {
-    const { clock, discovery, diagnostics, changed } = this.#tools
+    const { clock, network, discovery, diagnostics, changed } = this.#tools
     const pairing: Route = {
       refuses: (address) => {
         const isFull = this.#server?.crowded() || this.#peers.size >= MAX_FOLLOWERS
@@ -95,7 +95,7 @@ export class HostSession {
         void receiveStranger(connection, this.scope, this.#code, this.#tools, admit)
       },
     }
-    this.#server = await openHostServer({
+    this.#server = await network.listen({
       port,
       deviceId: discovery.id,
       clock,
