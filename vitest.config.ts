@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { configDefaults, defineConfig } from 'vitest/config'
 
-const include = ['src/**/*.test.{ts,tsx}', 'tools/**/*.test.ts']
+const include = ['src/**/*.test.{ts,tsx}', 'tools/**/*.test.ts', 'tests/evenings/*.test.ts']
 
 /** The files whose first line asks for a document to draw in. */
 const drawing = readdirSync(join(import.meta.dirname, 'src'), { recursive: true, encoding: 'utf8' })

@@ -27,7 +27,11 @@ class LongestFirst extends BaseSequencer {
 export default defineConfig({
   test: {
     include: ['tests/**/*.test.ts'],
-    exclude: [...configDefaults.exclude, ...(hasNetwork ? [] : ['tests/phone/**', 'tests/remote/**'])],
+    exclude: [
+      ...configDefaults.exclude,
+      'tests/evenings/**',
+      ...(hasNetwork ? [] : ['tests/phone/**', 'tests/remote/**']),
+    ],
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
     sequence: { sequencer: LongestFirst },
     // Each file has its own players; what steers them is loaded once.

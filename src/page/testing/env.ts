@@ -28,8 +28,7 @@ export interface TestEnv extends PageEnv {
   readonly stored: Map<string, string>
 }
 
-export function createTestEnv(preferences: Partial<UiPreferences> = {}): TestEnv {
-  const clock = new ManualClock()
+export function createTestEnv(preferences: Partial<UiPreferences> = {}, clock = new ManualClock()): TestEnv {
   const stored = new Map<string, string>()
   const visibility = listeners()
   const focusing = listeners()

@@ -9,6 +9,7 @@ import type { AudioEngine } from '../audio/engine'
 import { COMMAND_FOR_SHORTCUT } from '../keyboard/commands'
 import { createProgram, type Program } from '../program'
 import { createTestAudio, type TestAudio } from './audio-host'
+import type { ManualClock } from './clock'
 import { createTestEnv, type TestEnv } from './env'
 import type { TestMedia } from './media'
 import { createTestMidi, type TestMidi } from './midi'
@@ -81,11 +82,15 @@ interface Options {
   devices?: readonly string[]
   /** What an earlier run of the page has stored. */
   stored?: ReadonlyMap<string, string>
+  /** The seconds of files that the library doesn't name, by their addresses. */
+  files?: ReadonlyMap<string, number>
+  /** Of several programs that live at the same time. */
+  clock?: ManualClock
 }
 
 /** The real program on devices and a clock that the test moves, with its library restored and checked. */
 export async function go(options: Options = {}): Promise<TestPlayer> {
-  const env = createTestEnv(options.preferences)
+  const env = createTestEnv(options.preferences, options.clock)
   const audio = createTestAudio(env.clock)
   const library = options.library ?? (options.cards && testLibrary([testShow(options.cards)]))
   if (library) env.storage.set('ombrix-state-v1', JSON.stringify(library))
@@ -93,6 +98,7 @@ export async function go(options: Options = {}): Promise<TestPlayer> {
   for (const track of library?.projects.flatMap((project) => project.tracks) ?? []) {
     if (track.src) audio.files.set(track.src, { seconds: track.duration })
   }
+  for (const [address, seconds] of options.files ?? []) audio.files.set(address, { seconds })
   for (const deviceId of options.devices ?? []) audio.plug({ deviceId })
   const midi = createTestMidi()
   midi.now = env.now

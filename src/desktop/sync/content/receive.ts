@@ -83,7 +83,10 @@ export async function receiveContent(receiving: Receiving): Promise<Received> {
 }
 
 /** Opens a connection on which one question is answered at a time. */
-async function openTransfer({ address, key, offer, signal, clock, network }: Receiving, scope: Scope): Promise<Ask> {
+async function openTransfer(
+  { address, key, offer, signal, clock, network }: Receiving,
+  scope: Scope,
+): Promise<Ask> {
   const connection = network.connect(`${address}/sync-content/${offer.ticket}`, OPENING_MS)
   const channel = new EncryptedChannel(connection, key, offer.ticket, 'client')
   let failed: Error | null = null

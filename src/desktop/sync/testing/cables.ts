@@ -109,10 +109,11 @@ class End extends EventEmitter {
   }
 
   join(other: End): void {
-    if (this.readyState !== 0) return other.terminate()
-    this.#other = other
-    this.readyState = 1
-    this.emit('open')
+    if (this.readyState === 0) {
+      this.#other = other
+      this.readyState = 1
+      this.emit('open')
+    } else other.terminate()
   }
 
   send(text: string): void {
@@ -128,8 +129,8 @@ class End extends EventEmitter {
 
   /** The other computer answers the goodbye. */
   close(code = 1005, reason = ''): void {
-    if (this.readyState === 0) return this.terminate()
-    if (this.readyState > 1) return
+    if (this.readyState === 0) this.terminate()
+    if (this.readyState !== 1) return
     this.readyState = 2
     this.#tell((other) => {
       other.#tell((self) => self.#end(code, reason))
@@ -138,7 +139,7 @@ class End extends EventEmitter {
   }
 
   terminate(): void {
-    if (this.readyState === 0) return this.fail('', 'WebSocket was closed before the connection was established')
+    if (this.readyState === 0) this.fail('', 'WebSocket was closed before the connection was established')
     if (this.readyState === 3) return
     this.#tell((other) => other.#end(1006, ''))
     this.#end(1006, '')

@@ -1,0 +1,162 @@
+import type { ScheduleRule } from '#shared/schedule/records'
+import { isAudioTrack } from '#shared/show/records'
+import { mtcQuarterFramesAt } from '#shared/timecode/mtc'
+import { testCard } from '../../src/page/testing/player'
+import type { Chance } from './chance'
+import { NEW_SONGS } from './computer'
+import type { Evening } from './evening'
+import type { Seat } from './seat'
+import { idOf, secondsOf } from './songs'
+
+/** One thing that somebody does, or that happens. */
+export type Hand = (seat: Seat, chance: Chance, evening: Evening) => unknown
+
+const cardsOf = ({ player }: Seat) => (player.library.activeProject()?.tracks ?? []).filter(isAudioTrack)
+const someCard = (seat: Seat, { pick }: Chance) => pick(cardsOf(seat))
+const someCards = (seat: Seat, { is }: Chance) => cardsOf(seat).flatMap(({ id }) => (is(0.4) ? [id] : []))
+const asks =
+  (key: string): Hand =>
+  (seat) =>
+    seat.asks(() => seat.player.press(key))
+
+/** The operator in front of the window. */
+const operator: Record<string, Hand> = {
+  Enter: asks('Enter'),
+  Space: asks('Space'),
+  'Page Down': asks('PageDown'),
+  'Page Up': asks('PageUp'),
+  Escape: (seat) => {
+    const { escapeFadeOut, escapeFadeOutSeconds } = seat.player.env.preferences.get()
+    return seat.stops(escapeFadeOut ? escapeFadeOutSeconds : 0, () => seat.player.press('Escape'))
+  },
+  'stop button': (seat) => {
+    const { stopButtonFadeOut, stopButtonFadeOutSeconds } = seat.player.env.preferences.get()
+    return seat.stops(stopButtonFadeOut ? stopButtonFadeOutSeconds : 0, seat.player.ops.requestStopAll)
+  },
+  'double click': (seat, chance) => seat.asks(() => seat.player.ops.handlePlayTrack(someCard(seat, chance))),
+  select: (seat, chance) => seat.player.ops.selectTrack(someCard(seat, chance)),
+  'select several': (seat, chance) => seat.player.ops.selectManyTracks(someCards(seat, chance)),
+  seek: ({ player }, { pick, next }) => player.ops.seekTo(pick([0, next(), 0.97, 1])),
+  'open a category': ({ player }, { pick }) => player.ops.chooseCategory(pick([null, 'songs', 'room'])),
+}
+
+const phone: Record<string, Hand> = {
+  'phone plays': (seat, chance) => {
+    seat.mayStart()
+    seat.tap({ type: 'play', trackId: someCard(seat, chance).id })
+  },
+  'phone goes on': (seat, { pick }) => {
+    seat.mayStart()
+    seat.tap({ type: 'next' }, pick([0, 300, 900]))
+  },
+  'phone pauses': (seat) => seat.tap({ type: 'pause' }),
+  'phone stops': (seat) => {
+    const { stopButtonFadeOut, stopButtonFadeOutSeconds } = seat.player.env.preferences.get()
+    return seat.stops(stopButtonFadeOut ? stopButtonFadeOutSeconds : 0, () => seat.tap({ type: 'stop' }))
+  },
+}
+
+/** Whoever prepares the show while it runs. */
+const editor: Record<string, Hand> = {
+  'switch the sequence': ({ player }, { is }) => player.ops.setSequentialPlay(is(0.5)),
+  'edit a card': (seat, chance) => {
+    const { id, duration } = someCard(seat, chance)
+    const { pick, is, from } = chance
+    const changes = [
+      { loop: is(0.5) },
+      { solo: is(0.5) },
+      { fadeIn: from(0, 3) },
+      { fadeOut: from(0, 3) },
+      { cueIn: from(0, duration / 2) },
+      { cueOut: from(duration / 2, duration) },
+      { playbackRate: pick([0.5, 1, 2]) },
+      { preservePitch: is(0.5) },
+      { volumeRatio: pick([50, 100]) },
+    ]
+    seat.player.ops.updateTracksById([id], pick(changes))
+  },
+  'end after this card': (seat, chance) =>
+    seat.player.ops.changeStopAfterPlaying([someCard(seat, chance).id], chance.is(0.7)),
+  'send a card to the ears': (seat, chance) =>
+    seat.player.ops.changeTrackMonitorOutput([someCard(seat, chance).id], chance.is(0.6)),
+  'switch the ears': ({ player }, { is }) =>
+    player.ops.changeMonitorSettings({ enabled: is(0.7), deviceId: 'ears' }),
+  'lock the show': ({ player }, { from }, { clock }) => {
+    const turn = (locked: boolean) => player.store.get().showLocked !== locked && player.ops.toggleShowLock()
+    clock.timer(from(1000, 5000), () => turn(false))
+    return turn(true)
+  },
+  'import a song': (seat, { pick }) => {
+    const { player, files } = seat
+    const song = pick(NEW_SONGS)
+    const show = player.library.activeProject()!
+    if (player.guards.edits() || player.library.track(song)) return
+    files.held.add(idOf(song))
+    const file = { mediaId: idOf(song), src: `/media/${idOf(song)}`, duration: secondsOf(song) }
+    const card = testCard({ name: song, categoryId: 'songs', ...file }, show.tracks.length)
+    player.ops.replaceProject(show, { ...show, tracks: [...show.tracks, card] })
+  },
+  'open a show': ({ player }, { pick }) => player.ops.chooseProject(pick(['show', 'other'])),
+  plan: (seat, { pick, from }) => {
+    const { player } = seat
+    const due = new Date(player.env.wallClock() + from(1500, 9000))
+    const isCard = pick([true, false])
+    const rule: ScheduleRule = {
+      ...{
+        id: `plan-${player.env.now()}`,
+        title: '',
+        enabled: true,
+        weekdays: [],
+        date: '',
+        repeat: 'daily',
+      },
+      time: due.toTimeString().slice(0, 8),
+      projectId: player.store.get().activeProjectId,
+      trackId: isCard ? someCard(seat, { pick } as Chance).id : '',
+      categoryId: isCard ? '' : 'songs',
+      mode: isCard ? 'single' : pick(['sequence', 'loop']),
+      priority: pick([3, 5]),
+      conflict: pick(['replace', 'skip']),
+    }
+    player.schedule.change({ enabled: true, rules: [rule] })
+  },
+}
+
+/** Other machines beside the stage. */
+const desk: Record<string, Hand> = {
+  'follow timecode': ({ player }) => player.timecode.chase.arm(),
+  'leave timecode': ({ player }) => player.timecode.chase.disarm(),
+  'timecode runs': (seat, { from, is }, { clock }) => {
+    const { player } = seat
+    if (player.timecode.chase.state.get() !== 'off') seat.mayStart()
+    const [begin, seconds] = [clock.now(), from(1, 8)]
+    const start = from(-1, 6)
+    const gap = is(0.4) ? { from: 1, until: 1 + from(0.2, 2) } : { from: 0, until: 0 }
+    const send = () => {
+      const passed = (clock.now() - begin) / 1000
+      if (passed > seconds) return
+      const pieces = mtcQuarterFramesAt(3600 + start + passed, 25)
+      for (const [at, piece] of pieces.entries()) {
+        if (passed < gap.from || passed > gap.until)
+          clock.timer(at * 10, () => player.midi.send('desk', ...piece))
+      }
+      clock.timer(pieces.length * 10, send)
+    }
+    send()
+  },
+}
+
+/** What only computers do that play together. */
+const together: Record<string, Hand> = {
+  follow: (_, __, evening) => evening.follow(),
+  'leave the host': ({ player }, { is }) => is(0.3) && player.sync.stop(),
+  'accept the show': ({ player }) => player.sync.acceptContent(),
+  'cable out': ({ address }, { from }, { cables, clock }) => {
+    if (cables.isOut(address)) return
+    cables.pull(address)
+    clock.timer(from(300, 12_000), () => cables.plug(address))
+  },
+}
+
+export const HOST_HANDS = { ...operator, ...phone, ...editor, ...desk }
+export const FOLLOWER_HANDS = { ...operator, ...phone, ...together }
