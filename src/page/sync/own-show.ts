@@ -1,8 +1,8 @@
 import { isAudioTrack } from '#shared/show/records'
 import type { SyncStart } from '#shared/sync/records'
-import { isSyncable, type SyncScope, syncScope } from '#shared/sync/scope'
+import { type SyncScope, syncScope } from '#shared/sync/scope'
 import type { Player } from '../player/player'
-import { type SharedShow, SharedShows } from './shared-show'
+import { isUnproven, type SharedShow, SharedShows } from './shared-show'
 
 const NOT_READY = '请先选择演出，并等待全部音乐检查完成。'
 const WORKING = '请等待音频检查、导入导出完成后再开启同步。'
@@ -32,13 +32,17 @@ export class OwnShow {
     return this.#shows.of(this.#player.library.activeProject())
   }
 
-  /** A host waits for checks that run: what comes out of them decides what is shared. */
+  /**
+   * A host waits for checks that run: what comes out of them decides what is shared. While music plays, and under the
+   * show lock, they rest; what is unproven then joins later.
+   */
   get readiness(): Readiness {
-    const music = (this.#player.library.activeProject()?.tracks ?? []).filter(isAudioTrack)
-    const isChecking = music.some(({ status, error }) => status === 'checking' && !error)
+    const { library, store } = this.#player
+    const music = (library.activeProject()?.tracks ?? []).filter(isAudioTrack)
+    const { playingIds, showLocked } = store.get()
+    const isChecking = playingIds.length === 0 && !showLocked && music.some(isUnproven)
     const { scope, leftOut } = this.shared
-    const ready = scope !== null && !isChecking && music.some(isSyncable)
-    return { ready, tracks: music.length, leftOut }
+    return { ready: scope !== null && !isChecking && leftOut < music.length, tracks: music.length, leftOut }
   }
 
   /** What a session begins with; fails with words for the operator when it can't. */

@@ -1,4 +1,4 @@
-import { isAudioTrack, type Project } from '#shared/show/records'
+import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
 import { isSyncable, originalOf, type SyncScope, syncScope } from '#shared/sync/scope'
 
 /** A show as a host shares it, and how much of its music stays at home. */
@@ -6,6 +6,14 @@ export interface SharedShow {
   readonly scope: SyncScope | null
   readonly leftOut: number
 }
+
+/** An earlier run has played the file. It is checked again after each start, for which it may wait all evening. */
+const wasReady = ({ status, error, mediaId, playbackProfile }: AudioTrack) =>
+  status === 'checking' && !error && !!mediaId && !!playbackProfile
+
+/** Music of which nobody knows yet whether it plays. */
+export const isUnproven = (track: AudioTrack) =>
+  track.status === 'checking' && !track.error && !wasReady(track)
 
 /**
  * Leaves out music that can't be played, or not yet: one damaged file must not keep the others from being followed.
@@ -21,9 +29,8 @@ export class SharedShows {
     const tracks = project.tracks.filter((track) => {
       if (!isAudioTrack(track)) return true
       const file = originalOf(track)
-      const isShared = isSyncable(track) || (!!track.mediaId && this.#shared.get(track.id) === file)
-      if (isShared) this.#shared.set(track.id, file)
-      return isShared
+      if (isSyncable(track)) this.#shared.set(track.id, file)
+      return wasReady(track) || (!!track.mediaId && this.#shared.get(track.id) === file)
     })
     const leftOut = project.tracks.length - tracks.length
     const show = { scope: syncScope(leftOut === 0 ? project : { ...project, tracks }), leftOut }

@@ -46,6 +46,8 @@ function restoreTrack(saved: Track, position: number, hasDesktop: boolean): Trac
     ...(normalizeQuickPlayKey(quickPlayKey) && { quickPlayKey: normalizeQuickPlayKey(quickPlayKey) }),
     // The desktop side keeps the levels of stored media, and gives them again when they are needed.
     ...(!(hasDesktop && saved.mediaId) && { waveform, waveformDetail }),
+    // Whatever proved it before has been disproved.
+    ...(saved.status === 'error' && { playbackProfile: undefined }),
   }
   const connected = saved.mediaId || (saved.src && !saved.src.startsWith('blob:'))
   return connected

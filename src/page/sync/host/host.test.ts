@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { SyncContentSnapshot, SyncSelectionNotice } from '#shared/sync/content'
 import type { SyncFrame, SyncStateFrame } from '#shared/sync/frames'
 import type { GlobalStop, SyncStatus } from '#shared/sync/records'
+import type { Answers } from '../../bridge/joined'
 import { createTestDesktop } from '../../testing/desktop'
 import { go, type TestCard, type TestPlayer, testLibrary, testShow } from '../../testing/player'
 import { SYNC_OFF } from '../status'
@@ -15,7 +16,11 @@ const music = (letter: string, fields: Partial<TestCard> = {}): TestCard => ({
 })
 
 /** A player that leads one follower, which the test plays. */
-async function goAsHost(cards: readonly TestCard[], prepare = (_player: TestPlayer) => {}) {
+async function goAsHost(
+  cards: readonly TestCard[],
+  prepare: (player: TestPlayer) => unknown = () => {},
+  answers: Answers = {},
+) {
   const frames: SyncFrame[] = []
   const contents: (SyncContentSnapshot | SyncSelectionNotice)[] = []
   const stops: GlobalStop[] = []
@@ -53,10 +58,11 @@ async function goAsHost(cards: readonly TestCard[], prepare = (_player: TestPlay
         }
         return true
       },
+      ...answers,
     },
   )
   const player = await go({ desktop: desktop.bridge })
-  prepare(player)
+  await prepare(player)
   void player.sync.start({ role: 'host' })
   await settle()
   await player.advance(0.3)
@@ -109,6 +115,30 @@ test('a damaged song stays at home, and holds up nobody', async () => {
   await player.open('a')
   await player.advance(0.2)
   expect(states().at(-1)!.runs).toHaveLength(1)
+})
+
+test('after a restart a host waits for no silence: what has played before is shared, and the rest joins', async () => {
+  let isPutOff = true
+  const checked = { duration: 180, formatLabel: 'WAV', waveform: [], cacheHit: true }
+  const asset = { ...checked, needsPreparation: false, needsSeekIndex: false }
+  const known = { playbackProfile: 'an older browser' }
+  const { player, contents } = await goAsHost(
+    [music('a', known), music('b', known), music('c'), music('d', { ...known, status: 'error' })],
+    (started) => started.open('a'),
+    {
+      'ombrixDesktop.inspectAudioAsset': (_id, options) =>
+        options?.background && isPutOff
+          ? { ok: false, error: { code: 'preparation_deferred', message: '' } }
+          : { ok: true, asset },
+    },
+  )
+  const shared = () => (contents.at(-1) as SyncContentSnapshot).tracks.map(({ key }) => key)
+  expect([player.sync.state.get().error, shared()]).toEqual(['', ['a', 'b']])
+  isPutOff = false
+  player.ops.stopAll()
+  await player.advance(1)
+  await settle()
+  expect(shared()).toEqual(['a', 'b', 'c', 'd'])
 })
 
 test('a stop of everything is told until it was taken', async () => {
