@@ -6,6 +6,7 @@ import type { SyncFrame, SyncMeta, SyncRun } from '#shared/sync/frames'
 import type { SyncStatus } from '#shared/sync/records'
 import { type SyncScope, syncPlaces, syncScope } from '#shared/sync/scope'
 import { settingsChunks, settingsDocument } from '#shared/sync/settings'
+import type { Answers } from '../bridge/joined'
 import { createTestDesktop } from '../testing/desktop'
 import { go, testLibrary } from '../testing/player'
 import { syncFingerprint } from './fingerprint'
@@ -56,7 +57,12 @@ export const withoutMusic = (state: SyncContentState['state'], hostSilent = fals
 export const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
 
 /** A player that follows a host, which the test plays; with another `status` it has only joined. */
-export async function goAsFollower(own: Project, hostShow: Project, status = FOLLOWING) {
+export async function goAsFollower(
+  own: Project,
+  hostShow: Project,
+  status = FOLLOWING,
+  answers: Answers = {},
+) {
   const desktop = createTestDesktop(testLibrary([own]), {
     'ombrixProSync.status': () => SYNC_OFF,
     'ombrixProSync.start': () => status,
@@ -66,6 +72,7 @@ export async function goAsFollower(own: Project, hostShow: Project, status = FOL
     'relays.claimFrame': () => true,
     'relays.claimStopAll': () => true,
     'relays.claimContent': () => true,
+    ...answers,
   })
   const player = await go({ desktop: desktop.bridge })
   const scope = syncScope(hostShow)!

@@ -49,6 +49,24 @@ test('a card plays where the host is, and frames that say the same leave it alon
   expect(deck('b')!.position).toBe(0)
 })
 
+test('after a restart, what the host plays is checked at once, ahead of all other music', async () => {
+  const asset = { duration: 180, formatLabel: 'WAV', waveform: [], cacheHit: true }
+  const own = testShow([here('a'), here('b')])
+  const { player, host } = await goAsFollower(own, there([here('a'), here('b')]), FOLLOWING, {
+    'ombrixDesktop.inspectAudioAsset': (_id, options) =>
+      options?.background
+        ? { ok: false, error: { code: 'preparation_deferred', message: '' } }
+        : { ok: true, asset: { ...asset, needsPreparation: false, needsSeekIndex: false } },
+  })
+  await host.settings()
+  for (let tick = 0; tick < 5; tick++) {
+    await host.plays({ 'host-a': { position: 5 + tick * 0.05 } }, { primary: null })
+    await player.advance(0.05)
+  }
+  expect([player.card('a').status, player.card('b').status]).toEqual(['ready', 'checking'])
+  expect(Object.keys(player.heard())).toHaveLength(1)
+})
+
 test('a show that was opened while the connection was being made gives way to the followed one', async () => {
   const { player, host, deck } = await follow([here('a')])
   player.ops.setActiveProjectId('another')

@@ -80,6 +80,8 @@ export function followPlayback({ player, joined, stop }: Session): FollowedPlayb
       if (!meta && !isShown) return
       const cardOf = (place: number) => scope.tracks[place]!.id
       const starts = runs.filter(({ playing, stop }) => playing && !stop).map(({ index }) => cardOf(index))
+      const unchecked = starts.filter(ops.isRestoredResourcePending)
+      if (unchecked.length > 0) void ops.prepareRestoredTracks(unchecked)
       if (!isShown) following.endUnheard(scope.projectId, starts)
       isShown = true
       if (!following.admit(starts, syncPlaces(scope))) return
