@@ -45,7 +45,10 @@ export function createWindowCommands(core: PlayerCore): WindowOps {
       outputChanges += 1
       const own = outputChanges
       const { ok, rollbackFailed } = await moveProgramme(deviceId)
-      if (ok || own !== outputChanges) return
+      if (own !== outputChanges) return
+      // It may have been pulled in the moment in which it was chosen.
+      void core.outputs.refresh()
+      if (ok) return
       ops.notify(
         rollbackFailed ? '音频输出回滚失败，请立即检查系统声音设置' : '无法切换到所选音频输出',
         'error',

@@ -121,6 +121,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   usesSystemVolume: 'free',
   preparePlayback: 'free',
   changeOutputDevice: 'free',
+  replaceLostOutput: 'free',
   changeOutput: 'free',
   changeMonitorSettings: 'edit',
   changeTrackMonitorOutput: 'edit',

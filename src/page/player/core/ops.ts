@@ -323,6 +323,8 @@ export interface VolumeOps {
   preparePlayback(wanted: () => boolean): Promise<boolean>
   /** Moves the programme to another output, or back if that fails. */
   changeOutputDevice(deviceId: string): Promise<OutputChange>
+  /** The same for an output that is gone; null while somebody is choosing another one already. */
+  replaceLostOutput(deviceId: string): Promise<OutputChange> | null
 }
 
 /** What "next" or "previous" would do now, and on which bus. */
@@ -457,6 +459,7 @@ type InnerOps =
   | 'playSelected'
   | 'prepareSequentialStart'
   | 'removePlaying'
+  | 'replaceLostOutput'
   | 'retainSelectedProgress'
   | 'saveDesktopState'
   | 'savePending'

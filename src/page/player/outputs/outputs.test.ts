@@ -23,6 +23,26 @@ it('plays on through the computer when its output is pulled, and tells the opera
   })
 })
 
+it.each([
+  ['chosen again', 'desk', 'default'],
+  ['changed for another one', 'phones', 'phones'],
+])(
+  'an output that is %s in the moment in which it is pulled leaves the next card heard',
+  async (_, chosen, heard) => {
+    for (let ms = -10; ms < 20; ms++) {
+      const player = await go({ cards: [{ name: 'song' }], devices: ['desk', 'phones'] })
+      void player.ops.changeOutput('desk')
+      await player.advance(0.5)
+      player.env.timer(10, () => player.audio.unplug('desk'))
+      player.env.timer(10 + ms, () => void player.ops.changeOutput(chosen))
+      await player.advance(1)
+      await player.open('song')
+      await player.advance(0.5)
+      expect([ms, player.heard(heard)]).toEqual([ms, { song: 1 }])
+    }
+  },
+)
+
 it('is heard again with the next start after an output change that could not be undone', async () => {
   const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
   await player.open('song')

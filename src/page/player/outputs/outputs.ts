@@ -13,7 +13,9 @@ export function followOutputs(core: PlayerBase, platform: string): OutputDevices
   let renewing = false
 
   async function fallBack(deviceId: string, previous: string): Promise<void> {
-    const { ok, applied } = await ops.changeOutputDevice(deviceId)
+    const change = await ops.replaceLostOutput(deviceId)
+    if (!change) return
+    const { ok, applied } = change
     if (!ok) ops.notify('默认音频输出不可用，请检查系统声音设置', 'error')
     else if (applied && previous !== 'default') ops.notify('原音频输出已断开，已切回系统当前输出', 'error')
   }

@@ -108,5 +108,6 @@ export function createVolume(core: PlayerCore): VolumeOps {
       return routed
     },
     changeOutputDevice: (deviceId) => handoff.change(deviceId),
+    replaceLostOutput: (deviceId) => (output.changing ? null : handoff.change(deviceId)),
   }
 }
