@@ -2,11 +2,14 @@ import type { RemoteAction } from '#shared/remote/records'
 import { isPlayable } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import { remoteTextCuePatch } from '../editing/text/remote-text'
+import type { Tap } from '../player/core/moments'
 import type { Player } from '../player/player'
 import type { Stage } from '../stage/stage'
 import { t } from '../text/i18n'
 
 const OTHER_SHOW = '演出列表已切换，请刷新后重试'
+const OTHER_CARD = '播放曲目已变化，未调整进度'
+const OVERTAKEN = '其他人刚刚操作了播放，本指令未执行'
 const NOT_STARTED = '播放未开始，请查看电脑上的提示'
 
 /**
@@ -31,11 +34,12 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
   const isHeard = (id: string) =>
     ops.readDecks().some((deck) => deck.id === id && deck.phase !== 'silent' && deck.stop === null)
 
-  async function play(trackId: string | undefined): Promise<void> {
+  async function play(trackId: string | undefined, { isOvertaken }: Tap): Promise<void> {
     const card = target(trackId)
     if (!card || !(isPlayable(card) || ops.isRestoredResourcePending(card.id))) {
       throw new Error('请先选择一首 READY 曲目')
     }
+    if (isOvertaken && !isHeard(card.id)) throw new Error(OVERTAKEN)
     const refusal = guards.start(card, 'request', 'phone')
     if (refusal) throw new Error(refusal.message ?? NOT_STARTED)
     if (trackId !== undefined) ops.selectTrack(card, 'replace', 'phone')
@@ -46,9 +50,10 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
     if (!isHeard(card.id)) throw new Error(NOT_STARTED)
   }
 
-  async function navigate(direction: 1 | -1): Promise<void> {
-    const refusal = await ops.navigateTrack(direction, 'phone')
-    if (refusal) throw new Error(refusal.message ?? '播放未开始，请查看电脑上的提示；再次操作会重试此曲目')
+  async function navigate(direction: 1 | -1, tap: Tap): Promise<void> {
+    const refusal = await ops.navigateTrack(direction, 'phone', tap)
+    const reason = tap.isOvertaken ? OVERTAKEN : '播放未开始，请查看电脑上的提示；再次操作会重试此曲目'
+    if (refusal) throw new Error(refusal.message ?? reason)
   }
 
   function chooseShow(id: string): void {
@@ -58,9 +63,10 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
     void ops.chooseProject(id)
   }
 
-  async function seek(seconds: number): Promise<void> {
+  async function seek(seconds: number, trackId: string | undefined): Promise<void> {
     const playing = library.track(store.get().playingId)
     if (!playing) throw new Error('请先播放一首曲目')
+    if (trackId !== undefined && trackId !== playing.id) throw new Error(OTHER_CARD)
     ops.seekTo(seconds / Math.max(0.001, playing.duration), 'main', 'phone')
     // Its answer brings the new position along, and a sounding card gets there a moment later.
     const isSeeking = () => ops.readDecks().some((deck) => deck.id === playing.id && deck.seeking)
@@ -69,7 +75,7 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
     }
   }
 
-  return async (action: RemoteAction): Promise<void> => {
+  return async (action: RemoteAction, tap: Tap): Promise<void> => {
     const refusal = guards.remote(action.type, 'phone')
     if (refusal) throw new Error(refusal.message ?? '指令执行失败')
     switch (action.type) {
@@ -104,14 +110,14 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
       case 'next':
       case 'previous':
         requireActiveShow(action)
-        return navigate(action.type === 'next' ? 1 : -1)
+        return navigate(action.type === 'next' ? 1 : -1, tap)
       case 'pause':
         return ops.pauseAll('phone')
       case 'seek':
-        return seek(action.value)
+        return seek(action.value, action.trackId)
       case 'play':
         requireActiveShow(action)
-        return play(action.trackId)
+        return play(action.trackId, tap)
     }
   }
 }

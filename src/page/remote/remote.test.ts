@@ -13,6 +13,7 @@ import { go, testLibrary, testShow } from '../testing/player'
 import { phoneWaveform } from './display/phone-waveform'
 import { createPublishing } from './publishing'
 
+const OVERTAKEN = '其他人刚刚操作了播放，本指令未执行'
 const OPEN = { running: true, lanUrls: ['http://10.0.0.2:20000/#token=t'] } as unknown as RemoteStatus
 
 /** The real player, with a phone that the desktop half speaks for. */
@@ -172,16 +173,35 @@ test('a card that a phone plays goes on, though another start was about to take 
   expect(player.store.get().playingIds).toContain('a')
 })
 
-test('what was tapped before a stop, here or on a phone, starts nothing after it', async () => {
+test('what was tapped before somebody took the music in hand, here or on a phone, starts nothing after it', async () => {
   const { player, send } = await open()
-  for (const stop of [() => player.press('Escape'), () => send({ type: 'stop' })]) {
-    expect(await send({ type: 'play', trackId: 'a' })).toBeUndefined()
+  for (const [takeOver, playing] of [
+    [() => player.press('Escape'), []],
+    [() => send({ type: 'stop' }), []],
+    [() => player.press('Space'), []],
+    [() => player.press('PageDown'), ['b']],
+  ] as const) {
+    await player.press('Escape')
+    await player.open('a')
     const before = player.env.wallClock()
     await player.advance(1)
-    await stop()
-    for (const type of ['play', 'next']) expect(await send({ type }, before)).toMatch('遥控指令已过期')
-    expect(player.heard()).toEqual({})
+    await takeOver()
+    await player.advance(1)
+    expect(await send({ type: 'play', trackId: 'a' }, before)).toBe(OVERTAKEN)
+    // Who has gone on, too, has had his step.
+    expect(await send({ type: 'next' }, before)).toBe(playing.length > 0 ? undefined : OVERTAKEN)
+    expect(player.store.get().playingIds).toEqual(playing)
   }
+})
+
+test('a phone seeks only in the card that it shows', async () => {
+  const { player, send } = await open()
+  await player.open('a')
+  const seek = { type: 'seek', value: 90 }
+  expect(await send({ ...seek, trackId: 'b' })).toBe('播放曲目已变化，未调整进度')
+  expect(player.ops.readPlaybackSession('a')!.position).toBeLessThan(5)
+  expect(await send({ ...seek, trackId: 'a' })).toBeUndefined()
+  expect(player.ops.readPlaybackSession('a')!.position).toBeGreaterThanOrEqual(90)
 })
 
 test('phones hear of a stopped card until its fade has ended', async () => {

@@ -1,18 +1,16 @@
 import { type Observable, observable } from '#shared/observable'
-import type { RemoteActionType, RemoteStatus } from '#shared/remote/records'
+import type { RemoteStatus } from '#shared/remote/records'
 import type { Stop } from '#shared/scope'
 import { failureText } from '#shared/text/failure-text'
-import { EXPIRED } from '../bridge/remote-actions'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import type { Player } from '../player/player'
 import { createRemoteActions } from './actions'
 import { createPhoneDisplay, type Displayed } from './display/watching'
+import { watchOvertaking } from './overtaking'
 import { createPublishing } from './publishing'
 import { createStateReader, createTransportReader, type ShownToPhones, type Transport } from './state'
 
 const STATUS_EVERY_MS = 1500
-const STOPS: ReadonlySet<RemoteActionType> = new Set(['stop', 'stopEsc'])
-const STARTS: ReadonlySet<RemoteActionType> = new Set(['play', 'next', 'previous'])
 
 const OFF: RemoteStatus = {
   monitorLanUrls: [],
@@ -98,21 +96,11 @@ export function createRemote(player: Player, shown: ShownToPhones & Displayed): 
     const setWatched = createPhoneDisplay(player, shown, readTransport, service.publishMonitor)
     scope.add(service.onInteraction(({ active }) => publishing.setClosely(active)))
     scope.add(service.onMonitorInterest(({ active }) => setWatched(active)))
-    /** When somebody last stopped everything, here or on a phone. */
-    let stoppedAt = Number.NEGATIVE_INFINITY
+    const readTap = watchOvertaking(player)
     scope.add(
-      player.moments.on('command', ({ kind, by }) => {
-        if (kind === 'stop all' && by === 'operator') stoppedAt = env.wallClock()
-      }),
-    )
-    scope.add(
-      service.onAction(async (action, { tappedAt, expiresAt }) => {
-        // What was tapped before a stop starts nothing after it. A later "stop" is from before the clock was set back.
-        const isStopped = tappedAt < stoppedAt && stoppedAt < expiresAt
-        if (STARTS.has(action.type) && isStopped) throw new Error(EXPIRED)
-        if (STOPS.has(action.type)) stoppedAt = tappedAt
+      service.onAction(async (action, { tappedAt }) => {
         recordPlaybackDiagnostic('input.action', { source: 'remote', reason: action.type })
-        await act(action)
+        await act(action, readTap(action.type, tappedAt))
         // The phone asks as soon as it has its answer. What the command did counts, though, and not this.
         await publishing.push().catch(() => {})
       }),

@@ -30,7 +30,11 @@ const FIELDS: { readonly [Type in RemoteActionType]: (given: Given, state: Remot
     return { projectId: listed(projectId, projects, '演出已不存在，请刷新列表') }
   },
   clearPlayed: ({ projectId }, state) => ({ projectId: activeShow(projectId, state) }),
-  seek: ({ value }, { duration }) => ({ value: within(value, duration) }),
+  seek: ({ value, trackId }, { duration, tracks }) => ({
+    value: within(value, duration),
+    // A card that the list lacks plays all the same.
+    ...(tracks.some(({ id }) => id === trackId) && { trackId: String(trackId) }),
+  }),
   volume: ({ value }) => ({ value: within(value, 1) }),
   editTextCue: (given, state) => {
     if (state.showLocked || !state.canEditTextCues) {

@@ -173,8 +173,8 @@ interface ActionFields {
   next: { readonly projectId?: string }
   previous: { readonly projectId?: string }
   select: { readonly projectId?: string; readonly trackId: string }
-  /** Seconds into the playing card. */
-  seek: { readonly value: number }
+  /** Seconds into the playing card, which `trackId` names: another one may play by now. */
+  seek: { readonly value: number; readonly trackId?: string }
   /** 0 to 1. */
   volume: { readonly value: number }
   clearPlayed: { readonly projectId: string }

@@ -131,7 +131,7 @@ test('a command keeps what its type needs', () => {
     select: { projectId: 'show', trackId: 'song' },
     project: { projectId: 'show' },
     clearPlayed: { projectId: 'show' },
-    seek: { value: 120 },
+    seek: { value: 120, trackId: 'song' },
     volume: { value: 1 },
     editTextCue: { projectId: 'show', trackId: 'n', text: 'a', baseText: 'b' },
     'notice-send': { text: 'a', durationMs: null },
@@ -139,6 +139,8 @@ test('a command keeps what its type needs', () => {
     'stage-assistant-ack': { deliveryId: 'cue-1', clientId: 'c', name: 'Ann' },
   })
   expect(send({ type: 'play' })).toEqual({ id: 'phone-01', type: 'play' })
+  const seek = { type: 'seek', value: 1 }
+  expect(send({ ...seek, trackId: 'of another show' })).toEqual({ id: 'phone-01', ...seek })
   const text = `\r\n${'x'.repeat(1000)}\r\n`
   expect(send({ type: 'notice-send', text, durationMs: 60_000 })).toMatchObject({ text: text.trim() })
 })

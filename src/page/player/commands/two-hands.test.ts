@@ -1,5 +1,8 @@
 import { expect, it } from 'vitest'
 import { go } from '../../testing/player'
+import type { StartOptions } from '../core/ops'
+
+type Start = (options?: StartOptions) => unknown
 
 /** Who has played "a" to everybody's ears, or nothing, when a phone and the operator act. */
 async function stage(plays: boolean) {
@@ -58,6 +61,27 @@ it('a phone that goes on right after the operator means the same card, and his o
   await player.advance(1)
   expect(player.heard()).toEqual({ d: 1 })
 })
+
+it.each([
+  ['the operator', true, (play: Start) => play(), 'phone'],
+  ['the operator, over other music', false, (play: Start) => play(), 'phone'],
+  ['a phone', true, (play: Start) => play({ by: 'phone' }), 'operator'],
+  ['a marker', false, (play: Start) => play({ kind: 'marker' }), 'operator'],
+] as const)(
+  'the next card is not skipped by who steps to it just when %s starts it',
+  async (_, solo, start, by) => {
+    const cards = ['a', 'b', 'c', 'd'].map((name) => ({ name, solo }))
+    const player = await go({ cards })
+    await player.open('a')
+    await player.advance(1)
+    player.select('b')
+    void start((options) => player.ops.playCue(player.card('b'), options))
+    await player.advance(0.3)
+    void player.ops.navigateTrack(1, by)
+    await player.advance(1)
+    expect(player.heard()).toEqual({ b: 1 })
+  },
+)
 
 it('a key that answers what a phone did does its own', async () => {
   const { player, phone } = await stage(true)

@@ -1,7 +1,9 @@
 import type { NavigationDirection } from '#shared/show/order/navigation'
+import type { OutputBus } from '../../audio/decks/deck'
 import type { PlayerCore } from '../core/core'
 import type { Refusal } from '../core/guards'
 import type { Caller, Person } from '../core/moments'
+import type { NavigationOps } from '../core/ops'
 import type { SelectionRecord } from '../core/state'
 
 /** So soon after one person's command, no other one has seen what came of it: he still means what was there before. */
@@ -65,29 +67,53 @@ export function createTwoHands({ env, store, moments, ops }: PlayerCore) {
 
 type Step = (direction: NavigationDirection, by: Person) => Promise<Refusal | null>
 
+/** The newest way on to another card: a step, or the start of the very card that the next step would have brought. */
+interface GoneOn {
+  readonly direction: NavigationDirection
+  readonly bus: OutputBus
+  readonly by: Caller
+  readonly at: number
+  readonly outcome: ReturnType<Step>
+  /** Where they sound on top of what played before; a step would have ended that. */
+  readonly layers?: readonly string[] | undefined
+}
+
 /**
- * Two people who go to the next card at the same moment mean the same card, and so does somebody whose key meets the
- * step of a sequence. One phone never steps twice so soon.
+ * Two people who go to the next card at the same moment mean the same card, however each of them starts it, and so does
+ * somebody whose key meets a sequence, a marker or a plan. One phone never steps twice so soon.
  */
-export function stepTogether({ env, moments, ops }: PlayerCore, step: Step) {
-  let newest: { direction: NavigationDirection; by: Caller; at: number; outcome: ReturnType<Step> } | null =
-    null
+export function stepTogether({ env, moments, ops }: PlayerCore, step: Step): NavigationOps['navigateTrack'] {
+  let newest: GoneOn | null = null
   moments.on('command', ({ kind, by, cards }) => {
-    const goesOn =
-      kind === 'start' && by === 'sequence' && ops.navigationDecision(1).track?.id === cards[0]?.id
-    newest = goesOn ? { direction: 1, by, at: env.now(), outcome: Promise.resolve(null) } : null
+    newest = null
+    if ((kind !== 'start' && kind !== 'group') || by === 'sync') return
+    const { track, route } = ops.navigationDecision(1)
+    if (!track || !cards.some(({ id, bus }) => id === track.id && bus === route)) return
+    const layers = track.solo ? undefined : cards.map(({ id }) => id)
+    newest = { direction: 1, bus: route, by, at: env.now(), outcome: Promise.resolve(null), layers }
   })
 
-  return (direction: NavigationDirection, by: Person = 'operator'): ReturnType<Step> => {
-    const isUnseen = newest?.direction === direction && env.now() - newest.at < UNSEEN_MS
-    if (newest && isUnseen && (by === 'phone' || newest.by !== by)) {
+  function endOthers({ bus, layers }: GoneOn): void {
+    for (const deck of ops.readDecks()) {
+      const isOther = deck.bus === bus && deck.phase !== 'silent' && !layers?.includes(deck.id)
+      if (layers && isOther && !deck.stop) ops.fadeAndStopDeck(deck.id)
+    }
+  }
+
+  return (direction, by = 'operator', tap) => {
+    const bus = by === 'phone' ? 'main' : ops.navigationDecision(direction).route
+    const isUnseen = (tap?.at ?? env.now()) - (newest?.at ?? 0) < UNSEEN_MS
+    const isSame = newest?.direction === direction && newest.bus === bus
+    if (newest && isUnseen && isSame && (by === 'phone' || newest.by !== by)) {
       // His next press is a step of its own, also when a phone has joined meanwhile.
-      if (by === 'operator') newest.by = by
+      if (by === 'operator') newest = { ...newest, by }
+      endOthers(newest)
       return newest.outcome
     }
+    if (tap?.isOvertaken) return Promise.resolve({})
     const outcome = step(direction, by)
     // What it commands itself has been told by now: whatever else comes makes the next step another one.
-    newest = { direction, by, at: env.now(), outcome }
+    newest = { direction, bus, by, at: env.now(), outcome }
     return outcome
   }
 }

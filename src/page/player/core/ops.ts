@@ -14,7 +14,7 @@ import type { EditingOps } from '../../editing/ops'
 import type { ImportOps } from '../../media/import/import-host'
 import type { TransferSession } from '../../packages/transfer-session'
 import type { Refusal } from './guards'
-import type { Caller, Person } from './moments'
+import type { Caller, Person, Tap } from './moments'
 import type {
   PlaybackList,
   PlaybackSession,
@@ -347,7 +347,7 @@ export interface NavigationOps {
    * Plays the next or the previous card; null when it sounds. A refusal isn't shown: the caller knows who has to read it.
    * A phone moves the main output, and only the show that it lists.
    */
-  navigateTrack(direction: NavigationDirection, by?: Person): Promise<Refusal | null>
+  navigateTrack(direction: NavigationDirection, by?: Person, tap?: Tap): Promise<Refusal | null>
 }
 
 export interface SequenceOps {

@@ -45,6 +45,15 @@ it('the transport names what only the ears hear, whatever is selected', async ()
   expect(player.derived.transport()).toMatchObject({ track: { id: 'ears' }, playing: true, bus: 'monitor' })
 })
 
+it('a phone goes on in the hall, though the operator has just started something in the ears', async () => {
+  const { player, heard } = await listening()
+  player.select('ears')
+  await player.press('Enter')
+  void player.ops.navigateTrack(1, 'phone')
+  await player.advance(1)
+  expect([heard(), heard('phones')]).toEqual([['hall'], ['ears']])
+})
+
 it('timecode and plans start nothing in the ears', async () => {
   const { player, heard } = await listening()
   void player.ops.playCue(player.card('ears'), { kind: 'automatic', by: 'timecode' })

@@ -69,7 +69,8 @@ export function createSeek(page: RemotePage, commands: Commands): void {
     const sent = { seconds: value }
     chosen = sent
     paint()
-    await commands.send({ type: 'seek', value })
+    const trackId = page.view.state?.playingTrackId
+    await commands.send({ type: 'seek', value, ...(trackId && { trackId }) })
     if (chosen !== sent) return
     chosen = null
     paint()

@@ -1,0 +1,26 @@
+import type { RemoteActionType } from '#shared/remote/records'
+import type { Tap } from '../player/core/moments'
+import type { Player } from '../player/player'
+
+const STOPS: ReadonlySet<RemoteActionType> = new Set(['stop', 'stopEsc'])
+
+/**
+ * On a slow network a tap arrives long after it was made. What the operator has started, paused or stopped in the hall
+ * meanwhile, and every stop of a phone, is a later word.
+ */
+export function watchOvertaking({ env, moments, scope }: Player) {
+  let lastWordAt = Number.NEGATIVE_INFINITY
+  scope.add(
+    moments.on('command', ({ kind, by, cards }) => {
+      const inHall = kind === 'stop all' || cards.some(({ bus }) => bus === 'main')
+      if (by === 'operator' && inHall && kind !== 'seek') lastWordAt = env.now()
+    }),
+  )
+  /** `tappedAt`: milliseconds since the epoch. */
+  return (type: RemoteActionType, tappedAt: number): Tap => {
+    const at = env.now() - Math.max(0, env.wallClock() - tappedAt)
+    const isOvertaken = at < lastWordAt
+    if (STOPS.has(type)) lastWordAt = Math.max(lastWordAt, at)
+    return { at, isOvertaken }
+  }
+}
