@@ -6,8 +6,12 @@ const config = (...titles: string[]) =>
   ({ version: 1, name: 'Show', tracks: titles.map((title) => ({ title })) }) as unknown as SyncConfig
 const long = 'x'.repeat(25_000)
 
+const take = (inbox: SyncSettingsInbox, part: unknown) => {
+  const whole = inbox.receive(part)
+  return whole && inbox.read(whole.revision, whole.text)
+}
 const send = (inbox: SyncSettingsInbox, wanted: SyncConfig, revision: number, previous?: NumberedSettings) =>
-  settingsChunks(settingsDocument(wanted, previous), revision).map((part) => inbox.receive(part))
+  settingsChunks(settingsDocument(wanted, previous), revision).map((part) => take(inbox, part))
 
 test('settings arrive whole, and later ones only with what has changed', () => {
   const inbox = new SyncSettingsInbox()
@@ -31,7 +35,7 @@ test('a lost part, a repeated one and an older revision do no harm', () => {
   const inbox = new SyncSettingsInbox()
   const wanted = config(long)
   const [a, b, c] = settingsChunks(settingsDocument(wanted), 1)
-  const answers = [a, c, b, c, a, b, b, c].map((part) => inbox.receive(part))
+  const answers = [a, c, b, c, a, b, b, c].map((part) => take(inbox, part))
   expect(answers.filter(Boolean)).toEqual([{ revision: 1, config: wanted }])
   inbox.commit(1, wanted)
   expect(inbox.receive(a)).toBeNull()
@@ -48,6 +52,6 @@ test('nonsense is refused', () => {
     part('{"base":1,"header":{},"tracks":[[0,{}],[0,{}]]}'),
     part('{"base":1,"header":{},"tracks":[[2,{}]]}'),
   ]) {
-    expect(() => inbox.receive(sent), sent.data).toThrow()
+    expect(() => take(inbox, sent), sent.data).toThrow()
   }
 })

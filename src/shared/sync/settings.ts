@@ -4,7 +4,7 @@ import { MAX_SYNC_CARDS } from './content'
 import { MAX_SETTINGS_CHARS, MAX_SETTINGS_PARTS, SETTINGS_PART_CHARS, type SyncSettingsChunk } from './frames'
 import { isRevision } from './projects'
 
-type Part = Pick<SyncSettingsChunk, 'revision' | 'part' | 'total' | 'data'>
+type Part = Pick<SyncSettingsChunk, 'revision' | 'part' | 'total' | 'data' | 'requiresUnpacking'>
 
 /** Settings that have a number. */
 export interface NumberedSettings {
@@ -63,6 +63,13 @@ export function settingsChunks(document: string, revision: number): Part[] {
   })
 }
 
+/** A document that has arrived with all its parts. */
+export interface SettingsDocument {
+  readonly revision: number
+  readonly text: string
+  readonly isPacked: boolean
+}
+
 interface Pending {
   readonly revision: number
   readonly total: number
@@ -85,7 +92,7 @@ function validPart(value: unknown): value is Part {
   )
 }
 
-/** Gathers the parts of the host's settings, and hands them on only when they are whole. */
+/** Gathers the parts of the host's settings, and reads them once they are whole. */
 export class SyncSettingsInbox {
   #committed: NumberedSettings | null = null
   #pending: Pending | null = null
@@ -99,9 +106,9 @@ export class SyncSettingsInbox {
     this.#committed = { revision, config }
   }
 
-  receive(chunk: unknown): NumberedSettings | null {
+  receive(chunk: unknown): SettingsDocument | null {
     if (!validPart(chunk)) throw new Error('同步设置数据无效')
-    const { revision, part, total, data } = chunk
+    const { revision, part, total, data, requiresUnpacking } = chunk
     if (revision <= this.revision) return null
     const before = this.#pending
     const isSame = before?.revision === revision && before.total === total
@@ -118,10 +125,13 @@ export class SyncSettingsInbox {
     pending.parts.push(data)
     if (pending.parts.length < total) return null
     this.#pending = null
-    return this.#read(revision, JSON.parse(pending.parts.join('')))
+    return { revision, text: pending.parts.join(''), isPacked: requiresUnpacking === true }
   }
 
-  #read(revision: number, document: unknown): NumberedSettings | null {
+  /** What an unpacked document says. */
+  read(revision: number, text: string): NumberedSettings | null {
+    if (revision <= this.revision) return null
+    const document: unknown = JSON.parse(text)
     if (!isRecord(document)) throw new Error('同步设置格式无效')
     const { base, config, tracks, header } = document
     if (base === 0 && config) return { revision, config: config as SyncConfig }

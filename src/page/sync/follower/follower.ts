@@ -9,12 +9,9 @@ import { followArrivals } from './arrivals'
 import { PairedShow, type Pairing } from './paired-show'
 import type { PitchCopies } from './pitch'
 import { followPlayback } from './playback'
-import { followSettings } from './settings'
+import { CHANGED_SHOW, followSettings, NOT_APPLIED } from './settings'
 
-export const CHANGED_SHOW =
-  '原始音乐文件或演出场景已变更，同步已退出；当前播放继续。请在各机选择原始音乐及数量一致的演出后重新匹配。'
 const NO_MATCH = '同步状态不匹配，已退出跟随；当前播放继续。'
-const NOT_APPLIED = '无法应用同步状态，本机播放继续。'
 
 /** Whether a message is about the show that this computer follows, as the host has it open now. */
 function isOfBoundShow({ projectBinding: binding }: SyncStatus, project: SyncProject): boolean {
@@ -72,13 +69,13 @@ export function followHost(session: Session, first: Pairing, pitch: PitchCopies)
     const waited = env.wallClock() - receivedAt
     const isLate = ageMs < 0 || ageMs > MAX_FRAME_AGE_MS || waited > MAX_FRAME_AGE_MS
     const isOther = status.contentRevision > 0 && frame.contentRevision !== status.contentRevision
-    if (globalStopRevision !== appliedStop || isOther || isLate) return
+    if (globalStopRevision !== appliedStop || isOther) return
     if (frame.version !== 1 || frame.fingerprint !== fingerprint) throw new Error(NO_MATCH)
     if (frame.settingsChunk) {
-      settings.receive(frame.settingsChunk, scope)
+      settings.receive(frame.settingsChunk)
       return
     }
-    if (settings.revision === 0 || frame.settingsRevision !== settings.revision) return
+    if (isLate || settings.revision === 0 || frame.settingsRevision !== settings.revision) return
     if (!validSyncFrame(frame, scope, fingerprint)) throw new Error(NO_MATCH)
     playback.receive(frame, scope, envelope, ageMs + Math.max(0, waited))
   }

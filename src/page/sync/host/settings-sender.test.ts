@@ -5,11 +5,14 @@ import type { SyncStatus } from '#shared/sync/records'
 import { syncScope } from '#shared/sync/scope'
 import { SyncSettingsInbox } from '#shared/sync/settings'
 import { show, song } from '#shared/testing/cards'
+import { unpack } from '../packing'
 import { PEER } from '../testing'
 import { SettingsSender } from './settings-sender'
 
+const OLDER = { ...PEER, capabilities: PEER.capabilities.filter((name) => name !== 'packed-settings-v1') }
+
 /** A host with followers that answer when the test lets them. They may take each part in later. */
-function join(count = 1, titleLength = 1, cards = 2, lateMs = 0) {
+function join(count = 1, titleLength = 1, cards = 2, lateMs = 0, peer = PEER) {
   const sender = new SettingsSender()
   const names = Array.from({ length: cards }, (_, at) => `card-${at}`)
   const followers = Array.from({ length: count }, () => new SyncSettingsInbox())
@@ -17,11 +20,13 @@ function join(count = 1, titleLength = 1, cards = 2, lateMs = 0) {
   const parts: SyncSettingsChunk[] = []
   const answers: number[] = []
   const onTheWay: { readonly at: number; readonly part: string }[] = []
-  function arrive(): void {
+  async function arrive(): Promise<void> {
     while (onTheWay[0] && onTheWay[0].at <= now) {
       const { part } = onTheWay.shift()!
       for (const inbox of followers) {
-        const arrived = inbox.receive(JSON.parse(part))
+        const whole = inbox.receive(JSON.parse(part))
+        if (!whole) continue
+        const arrived = inbox.read(whole.revision, whole.isPacked ? await unpack(whole.text) : whole.text)
         if (arrived) inbox.commit(arrived.revision, arrived.config)
       }
     }
@@ -34,17 +39,17 @@ function join(count = 1, titleLength = 1, cards = 2, lateMs = 0) {
     /** One tick of the host; answers the settings that its frame is about. */
     async tick(fields: Partial<AudioTrack>) {
       now += 50
-      arrive()
+      await arrive()
       // Answers are on their way for two ticks.
       answers.push(Math.min(...followers.map(({ revision }) => revision)))
       const settingsRevision = answers.at(-3) ?? 0
-      const status = { peers: followers.map(() => PEER), settingsRevision } as unknown as SyncStatus
+      const status = { peers: followers.map(() => peer), settingsRevision } as unknown as SyncStatus
       const { revision } = await sender.send(
         { scope: scopeOf(fields), status, phrases: [], now },
         async (part) => {
           parts.push(part)
           onTheWay.push({ at: now + lateMs, part: JSON.stringify(part) })
-          arrive()
+          await arrive()
           return true
         },
       )
@@ -77,7 +82,7 @@ test('a computer that needs its time for the show follows, although somebody typ
 })
 
 test('while a large show is on its way, frames are about what followers have', async () => {
-  const { tick, followers, parts } = join(1, 4000, 60)
+  const { tick, followers, parts } = join(1, 4000, 60, 0, OLDER)
   while (followers[0]!.revision === 0) await tick({})
   const sent = parts.length
   expect(sent).toBeGreaterThan(10)
@@ -88,6 +93,16 @@ test('while a large show is on its way, frames are about what followers have', a
   while (followers[0]!.revision === before) about.push(await tick({ fadeIn: 1 }))
   expect(new Set(about.slice(0, -1))).toEqual(new Set([before]))
   expect(about.at(-1)).toBe(followers[0]!.revision)
+})
+
+test('a large show is with followers in a moment, where they can unpack it', async () => {
+  const { tick, followers, parts } = join(1, 4000, 60)
+  await tick({})
+  expect([followers[0]!.revision, parts.length]).toEqual([1, 1])
+  await tick({ note: '字'.repeat(4000) })
+  await tick({ note: '字'.repeat(4000) })
+  await tick({ note: '字'.repeat(4000) })
+  expect(followers[0]!.revision).toBe(2)
 })
 
 test('whoever comes later gets everything, and the others go on', async () => {

@@ -1,11 +1,12 @@
 import type { Phrase } from '#shared/editing/quick-phrases'
-import { usableRequirements } from '#shared/sync/capabilities'
+import { type SettingsRequirements, usableRequirements } from '#shared/sync/capabilities'
 import { SettingsReader } from '#shared/sync/config/capture'
 import type { SyncConfig } from '#shared/sync/config/records'
-import type { SyncSettingsChunk } from '#shared/sync/frames'
+import { SETTINGS_PART_CHARS, type SyncSettingsChunk } from '#shared/sync/frames'
 import type { SyncStatus } from '#shared/sync/records'
 import type { SyncScope } from '#shared/sync/scope'
 import { sameSettings, settingsChunks, settingsDocument } from '#shared/sync/settings'
+import { pack } from '../packing'
 
 const PARTS_AT_ONCE = 4
 /** Whoever hasn't taken everything over by then gets it again. */
@@ -22,7 +23,7 @@ interface Transaction extends SentSettings {
   readonly extensions: string
   /** Followers need the settings of this revision to understand it; 0 when it says everything. */
   readonly base: number
-  readonly parts: readonly SyncSettingsChunk[]
+  readonly parts: Promise<readonly SyncSettingsChunk[]>
   /** The next part. */
   cursor: number
   sentAt: number
@@ -36,6 +37,18 @@ interface Moment {
   /** Null until they are known. */
   readonly phrases: readonly Phrase[] | null
   readonly now: number
+}
+
+/** What fits into one moment goes as it is. */
+async function partsOf(
+  document: string,
+  revision: number,
+  { requiresUnpacking, ...marks }: SettingsRequirements,
+): Promise<SyncSettingsChunk[]> {
+  const isPacked = requiresUnpacking && document.length > PARTS_AT_ONCE * SETTINGS_PART_CHARS
+  const text = isPacked ? await pack(document) : document
+  const all = { ...marks, ...(isPacked && { requiresUnpacking }) }
+  return settingsChunks(text, revision).map((part) => ({ ...part, ...all }))
 }
 
 /** Brings the settings of a show to all followers, while frames go on. */
@@ -61,18 +74,19 @@ export class SettingsSender {
       this.#held = open
       return open
     }
-    const isSent = open.cursor === open.parts.length
+    const parts = await open.parts
+    const isSent = open.cursor === parts.length
     if (isSent && now - open.sentAt >= PATIENCE_MS) {
       open.cursor = 0
       open.isNew = false
     }
-    for (let count = 0; count < PARTS_AT_ONCE && open.cursor < open.parts.length; count++) {
-      if (!(await publish(open.parts[open.cursor]!))) break
+    for (let count = 0; count < PARTS_AT_ONCE && open.cursor < parts.length; count++) {
+      if (!(await publish(parts[open.cursor]!))) break
       open.cursor += 1
       open.sentAt = now
     }
     // Until the last part is on its way, followers go on with what they have.
-    return open.isNew && open.cursor < open.parts.length && this.#held ? this.#held : open
+    return open.isNew && open.cursor < parts.length && this.#held ? this.#held : open
   }
 
   #current({ scope, status, phrases }: Moment): Transaction {
@@ -108,14 +122,13 @@ export class SettingsSender {
     this.#serial += 1
     const revision = this.#serial
     const document = settingsDocument(config, before ?? undefined)
-    const marks = JSON.parse(extensions)
     this.#open = {
       scope,
       config,
       extensions,
       revision,
       base: before && !document.startsWith('{"base":0,') ? before.revision : 0,
-      parts: settingsChunks(document, revision).map((part) => ({ ...part, ...marks })),
+      parts: partsOf(document, revision, JSON.parse(extensions)),
       cursor: 0,
       sentAt: 0,
       isNew: true,
