@@ -38,6 +38,11 @@ export function createPackages(player: Player, subjects: PackageSubjects): Packa
         return mode && 'dialog'
       },
       busy: () => state.get().work !== null,
+      plans() {
+        const { work, progress } = state.get()
+        // The checks behind an import can take minutes, and let a planned card go first.
+        return work === 'export' || (work === 'import' && progress?.phase !== 'checking')
+      },
     },
     [held],
   )

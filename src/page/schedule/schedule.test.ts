@@ -214,14 +214,34 @@ test('what is late, refused or gone is not played, and both the operator and the
   expect(player.heard()).toEqual({})
 })
 
-test('a package that is only looked at holds no plan back; work on the music does', async () => {
+test('a package that is only looked at holds no plan back; its export and an import of music do', async () => {
   const { player, desktop, due } = await withPlans()
-  desktop.answer({ 'ombrixDesktop.previewShowImport': () => new Promise(() => {}) })
-  void player.packages.pickShowPackage()
+  const busy = skipped('音频处理或导入导出进行中')
+  desktop.answer({
+    'ombrixDesktop.previewShowExport': () => ({ projects: [], sections: [] }),
+    'ombrixDesktop.exportShow': () => new Promise(() => {}),
+  })
+  await player.packages.prepareShowExport()
   expect(await due()).toMatchObject({ status: 'played' })
   await player.press('Escape')
   player.store.set({ importBusy: true })
-  expect(await due()).toEqual(skipped('音频处理或导入导出进行中'))
+  expect(await due()).toEqual(busy)
+  player.store.set({ importBusy: false })
+  void player.packages.exportActiveShow({ projectIndices: [0], settingsSections: [] })
+  expect(await due()).toEqual(busy)
+})
+
+test('a plan that has just been switched off doesn’t play, though it had rung already', async () => {
+  const { player, due } = await withPlans()
+  const { value } = player.schedule.plans.get()
+  for (const off of [
+    { enabled: false },
+    { rules: value.rules.map((rule) => ({ ...rule, enabled: false })) },
+  ]) {
+    player.schedule.change({ ...value, ...off })
+    expect(await due()).toEqual(skipped('计划已变更、关闭或过期'))
+  }
+  expect(player.heard()).toEqual({})
 })
 
 test('typing holds at once; targets that are gone are cleared, but not while other shows stand in', async () => {
