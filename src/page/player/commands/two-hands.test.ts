@@ -83,6 +83,16 @@ it.each([
   },
 )
 
+it('who selects another card before he steps means that one', async () => {
+  const { player, phone } = await stage(true)
+  void phone.next()
+  await player.advance(0.1)
+  player.select('d')
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ d: 1 })
+})
+
 it('a key that answers what a phone did does its own', async () => {
   const { player, phone } = await stage(true)
   phone.pause()

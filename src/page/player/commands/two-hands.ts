@@ -74,6 +74,8 @@ interface GoneOn {
   readonly by: Caller
   readonly at: number
   readonly outcome: ReturnType<Step>
+  /** As it stood then: whoever selects another card means that by his next step. */
+  readonly selection: SelectionRecord
   /** Where they sound on top of what played before; a step would have ended that. */
   readonly layers?: readonly string[] | undefined
 }
@@ -82,15 +84,19 @@ interface GoneOn {
  * Two people who go to the next card at the same moment mean the same card, however each of them starts it, and so does
  * somebody whose key meets a sequence, a marker or a plan. One phone never steps twice so soon.
  */
-export function stepTogether({ env, moments, ops }: PlayerCore, step: Step): NavigationOps['navigateTrack'] {
+export function stepTogether(
+  { env, store, moments, ops }: PlayerCore,
+  step: Step,
+): NavigationOps['navigateTrack'] {
   let newest: GoneOn | null = null
+  const now = () => ({ at: env.now(), selection: store.get().selection })
   moments.on('command', ({ kind, by, cards }) => {
     newest = null
     if ((kind !== 'start' && kind !== 'group') || by === 'sync') return
     const { track, route } = ops.navigationDecision(1)
     if (!track || !cards.some(({ id, bus }) => id === track.id && bus === route)) return
     const layers = track.solo ? undefined : cards.map(({ id }) => id)
-    newest = { direction: 1, bus: route, by, at: env.now(), outcome: Promise.resolve(null), layers }
+    newest = { ...now(), direction: 1, bus: route, by, outcome: Promise.resolve(null), layers }
   })
 
   function endOthers({ bus, layers }: GoneOn): void {
@@ -103,7 +109,8 @@ export function stepTogether({ env, moments, ops }: PlayerCore, step: Step): Nav
   return (direction, by = 'operator', tap) => {
     const bus = by === 'phone' ? 'main' : ops.navigationDecision(direction).route
     const isUnseen = (tap?.at ?? env.now()) - (newest?.at ?? 0) < UNSEEN_MS
-    const isSame = newest?.direction === direction && newest.bus === bus
+    const isSame =
+      newest?.direction === direction && newest.bus === bus && newest.selection === store.get().selection
     if (newest && isUnseen && isSame && (by === 'phone' || newest.by !== by)) {
       // His next press is a step of its own, also when a phone has joined meanwhile.
       if (by === 'operator') newest = { ...newest, by }
@@ -113,7 +120,7 @@ export function stepTogether({ env, moments, ops }: PlayerCore, step: Step): Nav
     if (tap?.isOvertaken) return Promise.resolve({})
     const outcome = step(direction, by)
     // What it commands itself has been told by now: whatever else comes makes the next step another one.
-    newest = { direction, bus, by, at: env.now(), outcome }
+    newest = { ...now(), direction, bus, by, outcome }
     return outcome
   }
 }
