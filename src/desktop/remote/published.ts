@@ -1,6 +1,7 @@
 import { cleanMonitor } from '#shared/remote/monitor'
 import type { PhoneMonitorSnapshot, RemoteState } from '#shared/remote/records'
 import { cleanState } from '#shared/remote/state'
+import { leftOutOf } from '#shared/remote/text-cues'
 import { clamp, isRecord } from '#shared/values'
 import { ProRemoteIdentifiers } from './identifiers'
 
@@ -67,9 +68,12 @@ export class Published {
       throw new Error('远程播放器状态无效')
     }
     const next = cleanState(this.identifiers.state(value), held)
+    const sameCues = value.textCues === undefined && held
+    const leftOut = sameCues ? sameCues.leftOut : leftOutOf(value.textCues, next.textCues)
     this.#state = {
       ...next,
-      ...(value.textCues === undefined && held && { textCues: held.textCues }),
+      ...(sameCues && { textCues: sameCues.textCues }),
+      ...(leftOut && { leftOut }),
       ...(!('stageAssistant' in value) && before.stageAssistant && { stageAssistant: before.stageAssistant }),
       lyrics: keptLyrics(next, before, next.playingTrackId === before.playingTrackId),
     }

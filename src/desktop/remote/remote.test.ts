@@ -44,6 +44,20 @@ test('a phone loads its page, sees the show, and what it holds is left out', asy
   expect(remote.status().lanClientConnected).toBe(false)
 })
 
+test('phones learn how many text cards they don’t get', async () => {
+  const { ask, askDisplay, remote } = await open()
+  const kinds = [...new Array(100).fill('note'), ...new Array(100).fill('program')]
+  remote.publishState(published({ textCues: kinds.map((kind, at) => ({ id: `cue-${at}`, kind, text: '' })) }))
+  remote.publishMonitor({ trackId: 'song', position: 0 })
+  // The next state leaves the same texts out.
+  remote.publishState(published({ textCues: undefined }))
+  const { textCues, leftOut } = (await ask('/api/state')).body
+  expect([textCues.length, leftOut]).toEqual([128, { cues: 72, programs: 72 }])
+  expect((await askDisplay('/api/monitor')).body.snapshot.programsLeftOut).toBe(72)
+  remote.publishState(published({ textCues: [] }))
+  expect((await ask('/api/state')).body).not.toHaveProperty('leftOut')
+})
+
 test('with nothing new a poll stays small, however much the phone holds; new lists come at once', async () => {
   const { ask, remote } = await open()
   const tracks = Array.from({ length: 3000 }, (_, at) => ({

@@ -85,6 +85,7 @@ function withPrograms(state: RemoteState, frame: PhoneMonitorSnapshot, held: Hel
     programProjectName: state.projectName,
     programsRevision,
     ...(held('programRevision') !== programsRevision && { programs }),
+    ...(state.leftOut?.programs && { programsLeftOut: state.leftOut.programs }),
     ...lyricsFields(frame.trackId, frame, held),
   }
 }

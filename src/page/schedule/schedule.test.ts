@@ -218,7 +218,13 @@ test('a package that is only looked at holds no plan back; its export and an imp
   const { player, desktop, due } = await withPlans()
   const busy = skipped('音频处理或导入导出进行中')
   desktop.answer({
-    'ombrixDesktop.previewShowExport': () => ({ projects: [], sections: [] }),
+    'ombrixDesktop.previewShowExport': () => ({
+      projects: [],
+      sections: [],
+      projectCount: 0,
+      trackCount: 0,
+      availableSections: [],
+    }),
     'ombrixDesktop.exportShow': () => new Promise(() => {}),
   })
   await player.packages.prepareShowExport()

@@ -80,14 +80,20 @@ test.each([
 
 test('a list to choose from forgets a choice that is gone, and is not rebuilt under the finger', () => {
   const list = document.createElement('select')
-  const fill = (ids: string[], id: string) =>
+  const fill = (ids: string[], id: string, more?: string) =>
     fillSelect(
       list,
       ids.map((one) => ({ id: one })),
       id,
       'Choose',
       (item) => item.id,
+      more,
     )
+  fill(['a', 'b'], 'b', '72 more')
+  expect([...list.options].map(({ text, disabled }) => disabled && text)).toEqual([
+    ...[false, false, false],
+    '72 more',
+  ])
   fill(['a', 'b'], 'b')
   const option = list.options[1]
   fill(['a', 'b'], 'a')

@@ -2,7 +2,7 @@ import type { PhoneTextCue } from '#shared/remote/records'
 import { isCardColor, isLightPaper } from '#shared/show/card-fields'
 import { normalizeNoteRuns } from '#shared/show/text-content'
 import { clamp } from '#shared/values'
-import { fillOptions, make, setFlag } from './dom'
+import { type Entry, fillOptions, make, setFlag } from './dom'
 import './old-browsers'
 
 const SMALLEST = 16
@@ -89,15 +89,17 @@ const colorOf = (value: unknown) => (isCardColor(value) ? value : undefined)
 
 const channels = (color: string) => [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16))
 
-/** Fills a list of cards; with none chosen it shows the placeholder. */
+/** Fills a list of cards; with none chosen it shows the placeholder. `more` says at the end what the list lacks. */
 export function fillSelect<Item extends { readonly id: string }>(
   node: HTMLSelectElement,
   items: readonly Item[],
   id: string,
   placeholder: string,
   label: (item: Item) => string,
+  more?: string | false,
 ): void {
-  const entries = items.map((item) => ({ value: item.id, text: label(item) }))
+  const entries: Entry[] = items.map((item) => ({ value: item.id, text: label(item) }))
+  if (more) entries.push({ value: ' ', text: more, isNote: true })
   const isThere = items.some((item) => item.id === id)
   fillOptions(node, [{ value: '', text: placeholder }, ...entries], isThere ? id : '')
   node.disabled = items.length === 0

@@ -41,6 +41,8 @@ export function setAttribute(element: Element, name: string, value: string | boo
 export interface Entry {
   readonly value: string
   readonly text: string
+  /** It stands there to be read. */
+  readonly isNote?: boolean
 }
 
 /** Fills a list to choose from. An open list that was rebuilt would close under the finger. */
@@ -48,7 +50,11 @@ export function fillOptions(list: HTMLSelectElement, entries: readonly Entry[], 
   const options = Array.from(list.options)
   if (options.length !== entries.length || entries.some((entry, at) => options[at]!.value !== entry.value)) {
     list.textContent = ''
-    for (const entry of entries) list.append(new Option(entry.text, entry.value))
+    for (const { text, value: own, isNote } of entries) {
+      const option = new Option(text, own)
+      option.disabled = isNote === true
+      list.append(option)
+    }
   } else {
     for (const [at, entry] of entries.entries()) setText(options[at]!, entry.text)
   }

@@ -65,7 +65,9 @@ export function createProgramme(page: DisplayPage): { place(): void } {
       const sheets = (frame?.programs ?? []).filter(({ kind }) => kind === 'program')
       const sheet = selected(sheets, chosen, true)
       chosen = sheet?.id ?? ''
-      fillSelect(list, sheets, chosen, t('选择节目单'), ({ name }) => name)
+      const count = frame?.programsLeftOut
+      const more = count !== undefined && t('另有 {0} 张未列出，请在电脑上查看', count)
+      fillSelect(list, sheets, chosen, t('选择节目单'), ({ name }) => name, more)
       setText(find('#programme-show'), defaultName(frame?.programProjectName ?? '', t) || t('演出就绪'))
       const size = preferences.programFont
       setText(find('#programme-size'), String(size))

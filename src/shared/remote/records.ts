@@ -108,6 +108,13 @@ interface RemoteMoment {
 
 export interface RemoteState extends RemoteMoment, RemoteLists {
   readonly textCues: readonly PhoneTextCue[]
+  readonly leftOut?: LeftOut
+}
+
+/** How many text cards of the show are too many for phones, and how many of these are programmes. Absent: none. */
+export interface LeftOut {
+  readonly cues: number
+  readonly programs: number
 }
 
 /**
@@ -226,6 +233,7 @@ export type StateReply = Omit<RemoteMoment, 'stageAssistant'> &
   Partial<RemoteLists> & {
     readonly textCuesRevision: string
     readonly textCues?: readonly PhoneTextCue[]
+    readonly leftOut?: LeftOut
     readonly partial?: true
     /** Names the lists; an answer leaves them out for a phone that holds them. */
     readonly libraryRevision: string
@@ -243,6 +251,8 @@ export type MonitorReplySnapshot = PhoneMonitorSnapshot & {
   readonly programProjectName: string
   readonly programsRevision: string
   readonly programs?: readonly PhoneTextCue[]
+  /** So many more are too many for phones. */
+  readonly programsLeftOut?: number
   readonly lyricsRevision: string
 }
 

@@ -2,7 +2,7 @@ import { isCardColor } from '../show/card-fields'
 import { normalizeNoteRuns } from '../show/text-content'
 import { isRecord } from '../values'
 import { idOf, listOf, numberOf, textOf } from './fields'
-import type { PhoneTextCue } from './records'
+import type { LeftOut, PhoneTextCue } from './records'
 
 export const MAX_TEXT_CUES = 128
 const MAX_CUE_NAME = 160
@@ -29,6 +29,14 @@ export function cleanTextCues(value: unknown): PhoneTextCue[] {
     cues.push({ id, kind, name: textOf(entry.name, MAX_CUE_NAME), text, ...lookOf(entry, kind, text) })
   }
   return cues
+}
+
+/** What of a list doesn't reach phones. */
+export function leftOutOf(value: unknown, cues: readonly PhoneTextCue[]): LeftOut | undefined {
+  const given = listOf(value, Number.POSITIVE_INFINITY).filter(isRecord)
+  const isProgram = ({ kind }: { readonly kind?: unknown }) => kind === 'program'
+  const programs = given.filter(isProgram).length - cues.filter(isProgram).length
+  return given.length > cues.length ? { cues: given.length - cues.length, programs } : undefined
 }
 
 function lookOf(entry: Record<string, unknown>, kind: PhoneTextCue['kind'], text: string) {

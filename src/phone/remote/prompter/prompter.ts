@@ -1,3 +1,4 @@
+import type { PhoneTextCue } from '#shared/remote/records'
 import { fillSelect, fontSize, paint, selected } from '../../common/cue-text'
 import { find, setAttribute, setText } from '../../common/dom'
 import { kept } from '../../common/storage'
@@ -72,9 +73,9 @@ export function createPrompter(page: RemotePage, computer: Computer, polls: Poll
     }
     cards.hidden = editButton.hidden = reader.hidden = lyricsChosen
     lyrics.hidden = !lyricsChosen
-    fillSelect(cards, cues(), chosenId, t('选择提示卡或节目单'), ({ kind, name }) => {
-      return `${t(kind === 'program' ? '节目单' : '提示卡')} · ${name}`
-    })
+    const label = ({ kind, name }: PhoneTextCue) => `${t(kind === 'program' ? '节目单' : '提示卡')} · ${name}`
+    const more = state?.leftOut && t('另有 {0} 张未列出，请在电脑上查看', state.leftOut.cues)
+    fillSelect(cards, cues(), chosenId, t('选择提示卡或节目单'), label, more)
     setText(find('#prompt-size'), String(size))
     smaller.disabled = size <= fontSize(0)
     larger.disabled = size >= fontSize(Number.MAX_VALUE)
