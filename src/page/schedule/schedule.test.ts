@@ -237,19 +237,6 @@ test('a package that is only looked at holds no plan back; its export and an imp
   expect(await due()).toEqual(busy)
 })
 
-test('a plan that has just been switched off doesn’t play, though it had rung already', async () => {
-  const { player, due } = await withPlans()
-  const { value } = player.schedule.plans.get()
-  for (const off of [
-    { enabled: false },
-    { rules: value.rules.map((rule) => ({ ...rule, enabled: false })) },
-  ]) {
-    player.schedule.change({ ...value, ...off })
-    expect(await due()).toEqual(skipped('计划已变更、关闭或过期'))
-  }
-  expect(player.heard()).toEqual({})
-})
-
 test('typing holds at once; targets that are gone are cleared, but not while other shows stand in', async () => {
   const { player, saved } = await withPlans()
   const { plans, change } = player.schedule

@@ -54,14 +54,7 @@ export function createSchedule(player: Player): Schedule {
   /** The library is back, and the plans are those that the operator has made. */
   const isReady = () => store.get().restore === 'done' && settings.state.get().known
 
-  /** The desktop half may have rung before it heard of the operator's last change. */
-  function stillStands({ rule }: ScheduleTrigger): boolean {
-    const { enabled, rules } = settings.state.get().value
-    return enabled && rules.some((own) => own.id === rule.id && own.enabled)
-  }
-
   async function answer(trigger: ScheduleTrigger): Promise<ScheduleAck> {
-    if (!stillStands(trigger)) return { status: 'skipped', message: '计划已变更、关闭或过期' }
     try {
       return await runScheduledEvent(trigger)
     } catch (failure) {
