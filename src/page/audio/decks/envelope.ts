@@ -132,7 +132,8 @@ export function joinEnvelope(deck: Deck, track: Track, fadeInUntil: number): boo
   const from = fadeInUntil - length
   deck.fadeIn = rises ? { from, until: fadeInUntil } : null
   const risen = rises ? Math.max(0, (position - from) / length) : 1
-  const fadeOut = seconds(track.fadeOut) / rate
+  // Where it is longer than the pass, it begins with it.
+  const fadeOut = Math.min(seconds(track.fadeOut), passEnd(deck, track) - cueStart(track)) / rate
   const left = remaining < fadeOut ? (remaining / fadeOut) ** 2 : 1
   setParam(deck.envelope.gain, gain * Math.min(risen, left), deck.envelope.context.currentTime)
   applyDecoderSettings(deck.audio, track)

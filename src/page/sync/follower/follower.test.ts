@@ -110,13 +110,26 @@ test('a loop is not moved when one computer has begun the next pass and the othe
   expect(deck('a')!.generation).toBeGreaterThan(generation)
 })
 
-test('joined in the middle of its fade-in, a card has the level that it has there', async () => {
+test.each([
+  ['in its fade-in', { fadeIn: 10 }, { position: 5, fadeInUntil: 10 }, 0.5],
+  [
+    'at the start of a fade-out that is longer than the card',
+    { cueOut: 20, fadeOut: 30 },
+    { position: 0 },
+    1,
+  ],
+  ['in the middle of one', { cueOut: 20, fadeOut: 30 }, { position: 10 }, 0.25],
+])('joined %s, a card has the level that it has there', async (_, card, run, there) => {
+  const { player, host } = await follow([here('a', card)])
+  await host.plays({ 'host-a': run })
+  await player.advance(0.05)
+  expect(Object.values(player.audio.heard())[0]).toBeCloseTo(there, 1)
+})
+
+test('a fade-in that was joined goes on to the full level', async () => {
   const { player, host } = await follow([here('a', { fadeIn: 10 })])
   await host.plays({ 'host-a': { position: 5, fadeInUntil: 10 } })
-  await player.advance(0.05)
-  const [level] = Object.values(player.audio.heard())
-  expect(level).toBeCloseTo(0.5, 1)
-  await player.advance(5)
+  await player.advance(5.05)
   expect(Object.values(player.audio.heard())).toEqual([1])
 })
 
