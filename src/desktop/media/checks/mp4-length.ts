@@ -77,25 +77,49 @@ async function isWhole(file: RangeReader): Promise<boolean> {
   return !(await file.read(file.size - 16, 16)).every((byte) => byte === 0)
 }
 
+/** The first sound track, without what an edit list says of it. */
+async function soundTrack(file: RangeReader, movie: Pick<Box, 'from' | 'to'>) {
+  for await (const track of boxes(file, movie)) {
+    if (track.type !== 'trak') continue
+    const handler = await boxAt(file, track, 'mdia', 'hdlr')
+    if (!handler || (await file.read(handler.from + 8, 4)).toString('latin1') !== 'soun') continue
+    const clock = await readClock(file, await boxAt(file, track, 'mdia', 'mdhd'))
+    return clock && { clock, edits: await boxAt(file, track, 'edts', 'elst') }
+  }
+  return null
+}
+
+const isMp4 = async (file: RangeReader) => (await file.read(4, 4)).toString('latin1') === 'ftyp'
+
 /**
  * Seconds of the first sound track that an MP4 file declares when its end is missing. Null for whole ones: screens and
  * live streams are recorded with pauses, which count as time and hold no sound.
  */
 export async function mp4Seconds(file: RangeReader): Promise<number | null> {
-  const whole = { from: 0, to: file.size }
-  const brand = await file.read(4, 4)
-  if (brand.toString('latin1') !== 'ftyp' || (await isWhole(file))) return null
-  const movie = await boxAt(file, whole, 'moov')
-  if (!movie) return null
+  if (!(await isMp4(file)) || (await isWhole(file))) return null
+  const movie = await boxAt(file, { from: 0, to: file.size }, 'moov')
+  const sound = movie && (await soundTrack(file, movie))
+  if (!sound) return null
   const clock = await readClock(file, await boxAt(file, movie, 'mvhd'))
-  for await (const track of boxes(file, movie)) {
-    if (track.type !== 'trak') continue
-    const handler = await boxAt(file, track, 'mdia', 'hdlr')
-    if (!handler || (await file.read(handler.from + 8, 4)).toString('latin1') !== 'soun') continue
-    const media = await readClock(file, await boxAt(file, track, 'mdia', 'mdhd'))
-    const edits = await boxAt(file, track, 'edts', 'elst')
-    const edited = edits && clock ? await editedSeconds(file, edits, clock.rate) : 0
-    return media && (edited > 0 ? Math.min(edited, media.seconds) : media.seconds)
-  }
-  return null
+  const edited = sound.edits && clock ? await editedSeconds(file, sound.edits, clock.rate) : 0
+  return edited > 0 ? Math.min(edited, sound.clock.seconds) : sound.clock.seconds
+}
+
+/**
+ * Seconds of music between what an encoder puts in front of it and behind it, by the edit list of an MP4 file. Null
+ * where no such list names one stretch.
+ */
+export async function musicSeconds(file: RangeReader): Promise<number | null> {
+  const movie = (await isMp4(file)) ? await boxAt(file, { from: 0, to: file.size }, 'moov') : null
+  const sound = movie && (await soundTrack(file, movie))
+  const clock = movie && (await readClock(file, await boxAt(file, movie, 'mvhd')))
+  if (!sound?.edits || !clock) return null
+  const list = await file.read(sound.edits.from, 28)
+  const isLong = list[0] === 1
+  if (list.length < (isLong ? 28 : 20) || list.readUInt32BE(4) !== 1) return null
+  const length = isLong ? Number(list.readBigUInt64BE(8)) : list.readUInt32BE(8)
+  const start = isLong ? Number(list.readBigInt64BE(16)) : list.readInt32BE(12)
+  // The list may count in milliseconds, the track counts in samples.
+  const rest = sound.clock.seconds - start / sound.clock.rate
+  return start >= 0 && length > 0 && rest > 0 ? Math.min(rest, length / clock.rate) : null
 }

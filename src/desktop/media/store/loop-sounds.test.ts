@@ -41,6 +41,14 @@ test('a copy is on the disk before the note that vouches for it', async () => {
   flush.mockRestore()
 })
 
+test('what an encoder puts before and behind the music is no part of a loop', async () => {
+  const { library, bringIn } = await openLibrary()
+  for (const name of ['a.m4a', 'b.mp3']) {
+    const { id } = await bringIn(await makeTone(join(await temporaryFolder(), name)))
+    expect(await library.loopSounds.prepare(id), name).toMatchObject({ frames: 44_100 })
+  }
+})
+
 test('a WAV file needs no copy', async () => {
   const { library, folder, bringIn } = await openLibrary({ ffmpeg: await fakeTool('exit 9') })
   const { id } = await bringIn(await makeTone(join(await temporaryFolder(), 'a.wav')))

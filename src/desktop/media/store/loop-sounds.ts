@@ -11,7 +11,9 @@ import { requireDiskSpace } from '../../system/disk-budget'
 import { t } from '../../text/localization'
 import type { LoopSamples } from '../../web/loop-stream'
 import { declaredAudioData } from '../checks/container-facts'
+import { musicSeconds } from '../checks/mp4-length'
 import { firstMpegFrame } from '../checks/mpeg-frames'
+import { readingRanges } from '../checks/positioned-reads'
 import { type FileIdentity, fileIdentity, sameFile } from '../file-identity'
 import { moveImportFile } from './import-files'
 import { SONG_LABEL, type StoredMedia } from './records'
@@ -119,7 +121,7 @@ export class LoopSounds {
     return join(this.#options.folder, `${id}.json`)
   }
 
-  async #copied({ id, formatLabel }: StoredMedia, medium: FileIdentity): Promise<LoopSamples | null> {
+  async #copied({ id, formatLabel, path }: StoredMedia, medium: FileIdentity): Promise<LoopSamples | null> {
     try {
       const note: unknown = JSON.parse(await readFile(this.#noteOf(id), 'utf8'))
       if (!isRecord(note) || !sameFile(note as unknown as FileIdentity, medium)) return null
@@ -127,7 +129,11 @@ export class LoopSounds {
       if (formatLabel === SONG_LABEL && !note.from) return null
       const now = new Date()
       await utimes(this.#noteOf(id), now, now)
-      return await samplesOf(this.#copyOf(id))
+      const samples = await samplesOf(this.#copyOf(id))
+      const seconds = await readingRanges(path, medium.size, undefined, musicSeconds)
+      if (!samples || seconds === null) return samples
+      // FFmpeg gives the last packet whole, with the silence that fills it.
+      return { ...samples, frames: Math.min(samples.frames, Math.round(seconds * samples.sampleRate)) }
     } catch {
       return null
     }
