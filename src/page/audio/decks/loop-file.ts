@@ -48,13 +48,13 @@ export class LoopFiles {
    * Has the file of a looping card made ready; until then, and when it can't be, the card loops as any file. What
    * was refused, as by a full disk, is asked for `again` with the next deck of the card.
    */
-  prepare({ src, loop, compatibilityPlayback }: Track, again = false): void {
+  prepare({ src, loop, originalMediaId }: Track, again = false): void {
     const id = mediaIdOfAddress(src)
     if (!id || !loop || !this.#desktop || this.#asked.has(id)) return
     if (again ? this.#sounds.get(id) : this.#sounds.has(id)) return
     this.#asked.add(id)
     void this.#desktop.ombrixDesktop
-      .prepareLoop(id, compatibilityPlayback?.originalMediaId)
+      .prepareLoop(id, originalMediaId)
       .catch(() => null)
       .then((sound) => {
         this.#asked.delete(id)

@@ -14,8 +14,9 @@ async function looping(card: Omit<TestCard, 'name'>, ready: Promise<unknown> = P
     { name: 'other', mediaId: OTHER, solo: false, cueOut: 1 },
   ]
   const desktop = createTestDesktop(testLibrary([testShow(cards)]), {
-    'ombrixDesktop.prepareLoop': async () => {
+    'ombrixDesktop.prepareLoop': async (_, original) => {
       asked += 1
+      if (card.originalMediaId) expect(original).toBe(card.originalMediaId)
       await ready
       return { sampleRate: 48_000, frames: 180 * 48_000, seekLag: 0 }
     },
@@ -54,6 +55,12 @@ it('a loop turns without the page, and its markers start their cards in every pa
   expect(audio.currentTime).toBeCloseTo(10, 0)
   expect(deck().position).toBeCloseTo(12, 0)
   expect(started).toBe(3)
+})
+
+it('a copy is repeated as the music that it was made from, also where a host has sent both', async () => {
+  const { player, deck } = await looping({ loop: true, originalMediaId: OTHER })
+  await player.open('song')
+  expect(deck().audio.src).toContain('?loop=')
 })
 
 it.each([true, false])('fades belong to each pass, also when loop is %s at first', async (loop) => {
