@@ -18,6 +18,8 @@ const CASES: Record<string, { output?: string; stored: string; copy?: string }> 
   'f.opus': { stored: '.opus' },
   'g.wma': { stored: '.wma' },
   'h.ts': { output: '-map 1:v', stored: '.m4a' },
+  'j.ogg': { output: '-c:a libvorbis', stored: '.ogg', copy: '.flac' },
+  'k.oga': { output: '-c:a libopus', stored: '.oga' },
   'i.MKV': { output: '-map 1:v -c:a flac', stored: '.m4a' },
 }
 
@@ -34,7 +36,7 @@ test('every kind of file is stored, plays to its end, and gets a copy where the 
     expect(extension, fileName).toBe(stored)
     const { duration, needsSeekIndex } = await library.checks.inspectMediaAsset(id)
     expect(duration, fileName).toBeCloseTo(1, 0)
-    expect(needsSeekIndex, fileName).toBe(copy === '.m4a')
+    expect(needsSeekIndex, fileName).toBe(copy === '.m4a' || copy === '.flac')
     if (copy) expect((await library.copies.prepare(id)).extension, fileName).toBe(copy)
   }
 })

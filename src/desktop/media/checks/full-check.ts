@@ -23,6 +23,7 @@ import { type ContainerFacts, canVerifyFlacPcm, completeFlacPcm, declaredAudioDa
 import { requireWholeLength } from './declared-length'
 import { currentRecord, isValidResult, mediaStat } from './media-status'
 import { mpegAudioInfo } from './mpeg-frames'
+import { holdsVorbis } from './ogg-length'
 
 export interface AudioCheckResult {
   duration: number
@@ -49,8 +50,9 @@ export interface CheckTools {
   ) => Promise<FlacFrameProof>
 }
 
-export const needsSeekIndex = ({ mpeg }: Pick<AudioVerification, 'mpeg'>): boolean =>
-  mpeg?.layer === 3 && mpeg.vbr
+/** The browser would land elsewhere than it is told to: up to half a second in Vorbis, whatever its length. */
+export const needsSeekIndex = ({ mpeg, vorbis }: Pick<AudioVerification, 'mpeg' | 'vorbis'>): boolean =>
+  vorbis === true || (mpeg?.layer === 3 && mpeg.vbr)
 
 /** Checks a stored file from end to end, or answers from its record while that holds. */
 export async function checkStoredAudio(
@@ -74,6 +76,7 @@ export async function checkStoredAudio(
 
   if (facts === undefined) facts = await declaredAudioData(path, before.size, signal)
   const mpeg = await readMpeg(path, before.size, signal)
+  const vorbis = mayHoldVorbis(path) ? await holdsVorbis(path, before.size, signal) : undefined
   throwIfAborted(signal)
   request.hashPcm = canVerifyFlacPcm(facts)
   request.checkFrames = facts?.kind === 'flac'
@@ -104,6 +107,7 @@ export async function checkStoredAudio(
     ...(validWaveformDetail(detail) ? { detail } : {}),
     ...(notes.length > 0 ? { diagnostics: notes } : {}),
     mpeg,
+    ...(vorbis !== undefined && { vorbis }),
     ...(flacHeaderCorrection ? { flacHeaderCorrection } : {}),
     needsPreparation: Boolean(flacHeaderCorrection) || (decoded.needsPreparation && !isWaived),
     decodeErrorRate: rate,
@@ -128,7 +132,9 @@ async function reuse(
   const lacksMpeg = record.mpeg === undefined
   if (isOutdated) record.flacPcmIntegrityVersion = FLAC_PCM_INTEGRITY_VERSION
   if (lacksMpeg) record.mpeg = await readMpeg(path, size, request.signal)
-  return { ...answerOf(record), cacheHit: true, cacheUpdated: isOutdated || lacksMpeg }
+  const lacksVorbis = record.vorbis === undefined && mayHoldVorbis(path)
+  if (lacksVorbis) record.vorbis = await holdsVorbis(path, size, request.signal)
+  return { ...answerOf(record), cacheHit: true, cacheUpdated: isOutdated || lacksMpeg || lacksVorbis }
 }
 
 /** Holds the decode against what the container declares. */
@@ -169,6 +175,8 @@ function answerOf(verification: AudioVerification) {
 function isShort(record: AudioVerification, facts: ContainerFacts): boolean {
   return facts?.kind === 'flac' && facts.frames > Math.round(record.duration * facts.sampleRate)
 }
+
+const mayHoldVorbis = (path: string) => /\.og[ga]$/i.test(path)
 
 async function readMpeg(path: string, size: number, signal?: AbortSignal): Promise<MpegFacts | null> {
   try {

@@ -1,9 +1,12 @@
-import type { RangeReader } from './positioned-reads'
+import { type RangeReader, readingRanges } from './positioned-reads'
 
 const MARK = 'OggS'
 const HEADER_BYTES = 27
 /** The largest page, and the header of the next one. */
 const WINDOW_BYTES = 65_307 + HEADER_BYTES + 255
+/** The first pages tell the kind of each stream, and little else. */
+const FIRST_PAGES_BYTES = 4096
+const VORBIS = '\x01vorbis'
 /** A recorded radio stream counts on from where the listener joined; no first page holds so much sound. */
 const LONGEST_PAGE_SECONDS = 12
 
@@ -46,6 +49,12 @@ export async function oggSeconds(file: RangeReader): Promise<number | null> {
   return (total - offset) / sound.rate
 }
 
+/** Whether an Ogg file holds Vorbis, in which the browser finds no place exactly. */
+export async function holdsVorbis(path: string, size: number, signal?: AbortSignal): Promise<boolean> {
+  const head = await readingRanges(path, size, signal, (file) => file.read(0, FIRST_PAGES_BYTES))
+  return head.toString('latin1', 0, 4) === MARK && head.includes(VORBIS)
+}
+
 /** Every page whose header lies in these bytes; `at` is their place in the file. */
 function pagesOf(bytes: Buffer, at: number): Page[] {
   const pages: Page[] = []
@@ -71,7 +80,7 @@ function pagesOf(bytes: Buffer, at: number): Page[] {
 
 function soundOf({ stream, body }: Page): Sound | null {
   if (body.length < 16) return null
-  if (body.toString('latin1', 0, 7) === '\x01vorbis') {
+  if (body.toString('latin1', 0, 7) === VORBIS) {
     return { stream, rate: body.readUInt32LE(12), skipped: 0 }
   }
   if (body.toString('latin1', 0, 8) === 'OpusHead') {

@@ -53,6 +53,18 @@ test('the copy of a song is an MP3 on every computer, and repeats without the si
   expect(await library.checks.inspectMediaAsset(film.id)).toMatchObject({ formatLabel: 'M4A' })
 })
 
+test('Vorbis that an earlier release has checked is found out, and gets its copy', async () => {
+  const { library, bringIn } = await openLibrary()
+  const song = await makeTone(join(await temporaryFolder(), 'a.ogg'), { output: '-c:a libvorbis' })
+  const { id } = await bringIn(song)
+  const { duration } = await library.checks.inspectMediaAsset(id)
+  delete library.store.entry(id)?.verification?.vorbis
+  expect(await library.checks.inspectMediaAsset(id)).toMatchObject({ cacheHit: true, needsSeekIndex: true })
+  const copy = await library.copies.prepare(id)
+  expect(copy.fileName).toBe('a.flac')
+  expect(await library.checks.inspectMediaAsset(copy.id)).toMatchObject({ needsSeekIndex: false, duration })
+})
+
 test('a close and a cancellation stop a long conversion at once, and leave no trace', async () => {
   const tool = await fakeTool(
     `case "$*" in *pcm_f32le*) [ -e "$0.go" ] || { touch "$0.runs"; exec sleep 30; };; esac; exec ${ffmpegPath} "$@"`,

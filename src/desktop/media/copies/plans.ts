@@ -11,7 +11,7 @@ import {
 } from './producers'
 
 export interface CopyPlan {
-  name: 'flac-header' | 'flac-verified-pcm' | 'recover' | 'remux' | 'convert'
+  name: 'flac-header' | 'flac-verified-pcm' | 'recover' | 'remux' | 'vorbis' | 'convert'
   /** Ends the fingerprint of a source that has such a copy. */
   suffix: string
   extension: string
@@ -69,6 +69,13 @@ const PLANS: readonly CopyPlan[] = [
     tolerance: 0.1,
     applies: ({ mpeg }) => mpeg?.layer === 3,
     produce: ({ path }, _check, options) => remuxForSeeking(path, options),
+  },
+  {
+    name: 'vorbis',
+    suffix: ':flac',
+    extension: '.flac',
+    applies: ({ vorbis }) => vorbis === true,
+    produce: ({ path }, _check, options) => convertForPlayback(path, { ...options, form: 'flac' }),
   },
 ]
 

@@ -58,17 +58,24 @@ function requireAbsolute(...paths: string[]): void {
   if (!paths.every(isAbsolute)) throw audioError('无效的本地音频路径')
 }
 
+const FORMS = {
+  /** 32-bit float, sample for sample. */
+  wav: '-c:a pcm_f32le -rf64 auto -f wav',
+  /** A fifth of that: it travels with packages, and to other computers. */
+  flac: '-c:a flac -sample_fmt s16 -f flac',
+} as const
+
 /**
- * The sound as 32-bit float WAV, sample for sample. With `allowRecovery` a few damaged packets are
- * let pass, and their gaps filled, so that every position fits the source.
+ * The sound, decoded. With `allowRecovery` a few damaged packets are let pass, and their gaps filled, so that every
+ * position fits the source.
  */
 export async function convertForPlayback(
   source: string,
-  options: ProducerOptions & { allowRecovery?: boolean },
+  options: ProducerOptions & { allowRecovery?: boolean; form?: keyof typeof FORMS },
 ): Promise<WorkFile> {
-  const { tempRoot, allowRecovery = false, signal } = options
+  const { tempRoot, allowRecovery = false, form = 'wav', signal } = options
   requireAbsolute(source, options.ffmpegPath)
-  const output = { root: tempRoot, prefix: 'compatible-', fileName: 'audio.wav', signal } as const
+  const output = { root: tempRoot, prefix: 'compatible-', fileName: `audio.${form}`, signal } as const
   return withOutput(output, (path, room) =>
     runHelper(
       [
@@ -77,7 +84,7 @@ export async function convertForPlayback(
         ...audioInputArgs(source),
         ...PLAIN_SOUND,
         ...(allowRecovery ? ['-af', 'aresample=async=1:first_pts=0'] : []),
-        ...'-threads 1 -filter_threads 1 -c:a pcm_f32le -rf64 auto -f wav'.split(' '),
+        ...`-threads 1 -filter_threads 1 ${FORMS[form]}`.split(' '),
       ],
       { path, room },
       { timeoutMs: 30 * 60_000, ...options, timeoutMessage: '音频兼容处理超时，请稍后重试' },

@@ -51,6 +51,8 @@ export interface AudioVerification extends FileIdentity {
   diagnostics?: CheckNote[]
   /** Null for other files; absent in records of older releases. */
   mpeg?: MpegFacts | null
+  /** Only of files with the name of an Ogg file; absent in records of older releases. */
+  vorbis?: boolean
   flacHeaderCorrection?: FlacFrameProof
   needsPreparation: boolean
   decodeErrorRate: number
