@@ -74,6 +74,8 @@ export function musicCard(name: string, fields: Partial<AudioTrack>): AudioTrack
   }
 }
 
+const TYPES = { wav: 'audio/wav', mp3: 'audio/mpeg', m4a: 'audio/mp4' } as const
+
 /** The media store of a data folder. */
 export class StoredMusic {
   readonly #folder: string
@@ -84,7 +86,7 @@ export class StoredMusic {
   }
 
   /** Answers the file's identifier for the cards. */
-  async add(name: string, data: Buffer, kind: 'wav' | 'mp3' = 'wav'): Promise<string> {
+  async add(name: string, data: Buffer, kind: keyof typeof TYPES = 'wav'): Promise<string> {
     const id = createHash('sha256').update(data).digest('hex')
     const storedName = `${id}.${kind}`
     await mkdir(join(this.#folder, 'media'), { recursive: true })
@@ -93,7 +95,7 @@ export class StoredMusic {
       id,
       storedName,
       sourceName: `${name}.${kind}`,
-      mimeType: kind === 'wav' ? 'audio/wav' : 'audio/mpeg',
+      mimeType: TYPES[kind],
       size: data.length,
       lastModified: Date.now(),
       importedAt: new Date().toISOString(),

@@ -32,12 +32,21 @@ export function decoded(file: Buffer): Float32Array {
 }
 
 /** `rate` as FFmpeg's options say it: constant, or by quality. */
-export function mp3(wav: Buffer, rate: readonly string[] = ['-b:a', '256k']): Buffer {
-  const folder = mkdtempSync(join(tmpdir(), 'mp3-'))
+export const mp3 = (wav: Buffer, rate: readonly string[] = ['-b:a', '256k']) =>
+  encoded(wav, 'a.mp3', ['-c:a', 'libmp3lame', ...rate])
+
+export const m4a = (wav: Buffer) => encoded(wav, 'a.m4a', ['-b:a', '256k', '-movflags', '+faststart'])
+
+/** An MP3 as the player makes it to find its places. */
+export const seekable = (song: Buffer) =>
+  encoded(song, 'a.mp4', ['-c', 'copy', '-movflags', '+empty_moov+delay_moov', '-frag_duration', '2000000'])
+
+function encoded(sound: Buffer, name: string, options: readonly string[]): Buffer {
+  const folder = mkdtempSync(join(tmpdir(), 'encoded-'))
   try {
     // Only into a real file the encoder writes its own delay.
-    ffmpeg(wav, '-c:a', 'libmp3lame', ...rate, join(folder, 'a.mp3'), '-f', 'null')
-    return readFileSync(join(folder, 'a.mp3'))
+    ffmpeg(sound, ...options, join(folder, name), '-f', 'null')
+    return readFileSync(join(folder, name))
   } finally {
     rmSync(folder, { recursive: true })
   }

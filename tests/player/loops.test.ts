@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { musicCard, StoredMusic, writeLibrary, writePreferences } from '../harness/library'
-import { decoded, EXACT, mp3, noise, RATE } from '../harness/noise'
+import { decoded, EXACT, m4a, mp3, noise, RATE, seekable } from '../harness/noise'
 import { PlayerApp } from '../harness/player-app'
 import type { Recording } from '../harness/sound'
 
@@ -12,12 +12,17 @@ const NONE = { frames: 0, from: -1 / RATE }
 const steady = noise(2, false)
 const drums = noise(4, true)
 
+const varying = mp3(steady, ['-q:a', '2'])
+
 const range = { cueIn: 1.2345, cueOut: 2.3333 }
 const CARDS = [
   { name: 'a whole WAV', file: steady, kind: 'wav', duration: 2 },
   { name: 'a part of a WAV', file: drums, kind: 'wav', duration: 4, ...range },
   { name: 'a whole MP3', file: mp3(steady), kind: 'mp3', duration: 2 },
   { name: 'a part of an MP3', file: mp3(drums), kind: 'mp3', duration: 4, ...range },
+  { name: 'a whole M4A', file: m4a(steady), kind: 'm4a', duration: 2 },
+  // Followers have no proof that one is a copy of the other.
+  { name: 'a copy that a host has sent', file: varying, copy: seekable(varying), kind: 'mp3', duration: 2 },
 ] as const
 
 let app: PlayerApp
@@ -25,8 +30,11 @@ beforeAll(async () => {
   app = await PlayerApp.prepare({ sound: true })
   const music = new StoredMusic(app.folder)
   const tracks = []
-  for (const [slot, { name, file, kind, ...more }] of CARDS.entries()) {
-    tracks.push(musicCard(name, { slot, loop: true, mediaId: await music.add(name, file, kind), ...more }))
+  for (const [slot, { name, file, kind, ...card }] of CARDS.entries()) {
+    const { copy, ...more } = { copy: undefined, ...card }
+    const originalMediaId = await music.add(name, file, kind)
+    const mediaId = copy ? await music.add(name, copy, 'm4a') : originalMediaId
+    tracks.push(musicCard(name, { slot, loop: true, mediaId, originalMediaId, ...more }))
   }
   const categories = [{ id: 'category', name: 'Show', color: '#11a99a' }]
   await writeLibrary(app.folder, [{ id: 'show', name: 'Show', categories, tracks }])
