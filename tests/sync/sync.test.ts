@@ -131,10 +131,10 @@ describe('two pages talk to each other', () => {
     }
   })
 
-  test('a computer that falls asleep leaves the session', async () => {
+  test('a computer that falls asleep leaves its host, and says so later', async () => {
     await pair()
     await writeFile(join(folder, 'sleeps'), '')
-    await expect.poll(() => statusOf(follower)).toMatchObject({ role: 'off' })
+    await expect.poll(() => statusOf(follower)).toMatchObject({ authenticated: false, error: /休眠/ })
     await expect.poll(() => statusOf(host)).toMatchObject({ role: 'host', connected: false })
   })
 })

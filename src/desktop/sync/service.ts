@@ -232,6 +232,12 @@ export class ProSync {
     return this.#changed()
   }
 
+  /** A computer that sleeps neither leads nor follows, and must not come back in the middle of a show. */
+  sleep(): void {
+    if (this.#follower?.authenticated) this.#follower.sleep()
+    else void this.stop()
+  }
+
   acknowledgeSettings(revision: number): void {
     this.#follower?.acknowledgeSettings(revision)
   }

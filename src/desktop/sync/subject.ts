@@ -39,8 +39,7 @@ export function syncSubject(
         run: async () => {
           await preferences.load()
           sync.takeName()
-          // A computer that sleeps neither leads nor follows, and must not come back in the middle of a show.
-          host.power.on('suspend', () => void sync.stop())
+          host.power.on('suspend', () => sync.sleep())
         },
       },
     ],

@@ -1,7 +1,7 @@
 import { lazy } from 'react'
 import type { Feature } from '../features'
 import { t } from '../text/i18n'
-import { FOLLOW_TITLES } from './follow-state'
+import { canBegin, FOLLOW_TITLES } from './follow-state'
 import { useProSync } from './use-sync'
 
 export const syncFeature: Feature = {
@@ -9,7 +9,10 @@ export const syncFeature: Feature = {
   label: '多机同步',
   title: '多机同步',
   detail: '局域网主备 · 操作跟随',
-  useOn: () => useProSync().status.role !== 'off',
+  useOn() {
+    const { status, follow } = useProSync()
+    return !canBegin(status.role, follow)
+  },
   state: () => t(FOLLOW_TITLES[useProSync().follow]),
   panel: lazy(async () => ({ default: (await import('./panel/sync-settings')).ProSyncSettings })),
 }

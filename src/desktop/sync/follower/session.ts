@@ -31,6 +31,7 @@ const FRAME_AGE = { from: -100, to: 750 }
 
 const LOST = '同步连接已断开，各机继续当前播放；确认连接后请重新配对'
 const HOST_ENDED = '主机已结束同步，各机继续当前播放；需要跟随时请重新配对。'
+const ASLEEP = '本机休眠后已退出跟随；需要跟随时请重新配对。'
 const TAKEN_OVER = '已由本机接管；需要跟随时请重新配对。'
 
 export interface FollowerRequest {
@@ -181,16 +182,24 @@ export class FollowerSession {
 
   /** The host leads nobody here now, and the operator goes on alone. */
   takeOver(): void {
-    this.#leave('TAKEN_OVER', TAKEN_OVER)
+    const connection = this.#leave(TAKEN_OVER)
+    const check = { stage: 'websocket', ok: false, code: 'TAKEN_OVER', message: TAKEN_OVER } as const
+    connection?.record(check, TAKEN_OVER)
   }
 
-  #leave(code: string, reason: string): void {
+  /** This computer goes to sleep. Its operator reads later why it follows no more. */
+  sleep(): void {
+    this.#leave(ASLEEP)
+  }
+
+  /** Lets the host go, as if it were lost, but for another reason. */
+  #leave(reason: string): HostConnection | null {
     const connection = this.#connection
-    if (!connection || !this.#authenticated) return
+    if (!connection || !this.#authenticated) return null
     this.#letGo()
     this.#error = reason
-    connection.record({ stage: 'websocket', ok: false, code, message: reason }, reason)
     connection.drop()
+    return connection
   }
 
   #letGo(): void {
@@ -270,7 +279,7 @@ export class FollowerSession {
         this.content.receiveOffer(message)
         break
       case 'ended':
-        this.#leave('HOST_ENDED', HOST_ENDED)
+        this.#leave(HOST_ENDED)
     }
   }
 

@@ -1,13 +1,16 @@
 import { useState } from 'react'
-import type { SyncDevice } from '#shared/sync/records'
+import type { SyncDevice, SyncRole } from '#shared/sync/records'
 
 const CODE = /^\d{6}$/
 /** Of hosts before the present way of pairing: they say themselves that they need an update. */
 const OLDER_CODE = /^[\dA-F]{20}$/
 
-/** What the operator has chosen and typed so far. It lasts as long as the panel is open. */
-export function useSyncChoice(devices: readonly SyncDevice[]) {
-  const [role, setRole] = useState<'host' | 'follower'>('host')
+/**
+ * What the operator has chosen and typed so far. It lasts as long as the panel is open. Whoever has lost his host most
+ * likely wants to follow again.
+ */
+export function useSyncChoice(devices: readonly SyncDevice[], before: SyncRole) {
+  const [role, setRole] = useState<'host' | 'follower'>(before === 'follower' ? 'follower' : 'host')
   const [manual, setManual] = useState(false)
   const [typedHost, typeHost] = useState('')
   const [deviceId, setDeviceId] = useState<string | null>(null)

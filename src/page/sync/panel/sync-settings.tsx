@@ -43,7 +43,7 @@ export function ProSyncSettings() {
       Number(other.role === 'host') - Number(one.role === 'host') ||
       one.name.localeCompare(other.name, locale),
   )
-  const choice = useSyncChoice(devices)
+  const choice = useSyncChoice(devices, status.role)
   const [copyFailed, setCopyFailed] = useState(false)
   const problems = [copyFailed ? '复制失败，请重试' : '', error || warning || phraseWarning(sync)]
   return (
