@@ -54,6 +54,7 @@ test.each<[FollowState, readonly SyncStatus[], Ways]>([
   // What it stops belongs to another show.
   ['paused', [FOLLOWING, elsewhere], { ...led, host: false }],
   ['missing', [FOLLOWING, withoutMusic('receiving', true)], { ...unled, plans: true }],
+  ['incomplete', [FOLLOWING, withoutMusic('failed')], { ...unled, plans: true }],
   ['silent', [FOLLOWING, silent], unled],
   // Whoever has taken over hears the reason a moment later.
   ['lost', [FOLLOWING, silent, { ...LOST, error: '' }, LOST], own],

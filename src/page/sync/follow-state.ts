@@ -8,7 +8,7 @@ import { t } from '../text/i18n'
  * Before that has taken it: "beginning" is any start of a session, also as a host, "joining" looks for the host and pairs
  * with it, and "refused" means that nothing came of it. Taken, but not led yet: "offered", "receiving" and "failed" say
  * how far the host's show has come here. From then on: "preparing" gets a change of the show, "missing" has waited too long
- * for one, "paused" means that the host has another show open, and "silent" that it says nothing. In the end the host is
+ * for one, "incomplete" could not receive it, "paused" means that the host has another show open, and "silent" that it says nothing. In the end the host is
  * "lost", or has "ended" the session itself.
  */
 export type FollowState =
@@ -23,6 +23,7 @@ export type FollowState =
   | 'preparing'
   | 'paused'
   | 'missing'
+  | 'incomplete'
   | 'silent'
   | 'lost'
   | 'ended'
@@ -30,6 +31,8 @@ export type FollowState =
 /** Nobody changes a show with which this computer is about to follow. */
 const GETS_READY: Hand = { ...OWN_HAND, hostShows: true }
 const LED: Hand = { commands: 'refused', ownPlans: false, hostStops: true, hostShows: true }
+/** It may stay so for hours, in a hall where nobody is. */
+const WITHOUT_MUSIC: Hand = { ...LED, commands: 'end', ownPlans: true }
 
 /** Who has this computer in hand then. Whatever depends on that asks a column. */
 export const HANDS: Readonly<Record<FollowState, Hand>> = {
@@ -43,8 +46,8 @@ export const HANDS: Readonly<Record<FollowState, Hand>> = {
   led: LED,
   preparing: LED,
   paused: LED,
-  // It may stay so for hours, in a hall where nobody is.
-  missing: { ...LED, commands: 'end', ownPlans: true },
+  missing: WITHOUT_MUSIC,
+  incomplete: WITHOUT_MUSIC,
   silent: { ...LED, commands: 'end' },
   lost: OWN_HAND,
   ended: OWN_HAND,
@@ -80,9 +83,11 @@ export function followState(status: SyncStatus, before: FollowState): FollowStat
     if (isElsewhere) return 'offered'
     return content?.state === 'offered' || content?.state === 'failed' ? content.state : 'receiving'
   }
-  if (hostSilent) return connected || isElsewhere ? 'silent' : 'missing'
+  if (hostSilent && (connected || isElsewhere)) return 'silent'
   if (isElsewhere) return 'paused'
-  return connected ? 'led' : 'preparing'
+  if (connected) return 'led'
+  if (content?.state === 'failed') return 'incomplete'
+  return hostSilent ? 'missing' : 'preparing'
 }
 
 /** Source texts. */
@@ -98,6 +103,7 @@ export const FOLLOW_TITLES: Readonly<Record<FollowState, string>> = {
   preparing: '正在准备跟随',
   paused: '跟随已暂停',
   missing: '主机新音乐未收齐',
+  incomplete: '主机新音乐接收失败',
   silent: '主机无响应',
   lost: '未连接主机',
   ended: '主机已结束同步',
@@ -122,6 +128,8 @@ export function describeFollowing(state: FollowState, name: string, error = ''):
       return t('本机不受主机控制，退出同步后可编辑；接收主机演出后开始跟随。')
     case 'missing':
       return t('本机可以操作，首次操作即退出跟随；音乐收齐后继续跟随。')
+    case 'incomplete':
+      return t('本机可以操作，首次操作即退出跟随；打开“多机同步”重新接收后继续跟随。')
     case 'silent':
       return t('本机可以操作，首次操作即退出跟随；主机恢复后继续跟随。')
     case 'paused': {
