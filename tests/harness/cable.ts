@@ -22,9 +22,14 @@ export interface Cable {
 
 /**
  * Lays a cable to a port of this computer at its address `to`, where it ends at the address `from`. A lost packet is
- * a delay here, as it is to every connection.
+ * a delay here, as it is to every connection. `wait` is the clock by which that passes.
  */
-export async function layCable(port: number, from = '127.0.0.1', to = '127.0.0.1'): Promise<Cable> {
+export async function layCable(
+  port: number,
+  from = '127.0.0.1',
+  to = '127.0.0.1',
+  wait = (ms: number, run: () => void): unknown => setTimeout(run, ms),
+): Promise<Cable> {
   const sockets = new Set<Socket>()
   const heard: Buffer[] = []
   let delay = { ms: 0, jitter: 0 }
@@ -38,7 +43,7 @@ export async function layCable(port: number, from = '127.0.0.1', to = '127.0.0.1
     const afterWay = (deliver: () => void) => {
       const { ms, jitter } = delay
       const way = ms + Math.random() * jitter
-      const arrives = way > 0 ? new Promise((resolve) => setTimeout(resolve, way)) : null
+      const arrives = way > 0 ? new Promise<void>((resolve) => void wait(way, resolve)) : null
       last = Promise.all([last, arrives]).then(() => plugged.then(deliver))
     }
     source.on('data', (bytes: Buffer) => {

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { expect, vi } from 'vitest'
+import { systemClock } from '../../src/desktop/sync/clock'
 import { BYTES_A_SECOND } from '../../src/desktop/sync/content/pace'
 import { type Computer, fingerprintOf, openComputer } from '../../src/desktop/sync/testing/computer'
 import { snapshotOf, storeFile } from '../../src/desktop/sync/testing/show'
@@ -11,14 +12,14 @@ const SONG_BYTES = 8 * 1024 ** 2
 
 /** From the moment when the followers agree to that when the last of them has everything. */
 async function transfer(followers: number, songs: number): Promise<number> {
-  const host = await openComputer()
+  const host = await openComputer({ clock: systemClock })
   const ids: string[] = []
   for (let at = 0; at < songs; at += 1) ids.push(await storeFile(host.store, randomBytes(SONG_BYTES)))
   const invitation = await host.host({ fingerprint: fingerprintOf(...ids) })
   await host.sync.setContent(snapshotOf(ids))
   const all: Computer[] = []
   for (let at = 0; at < followers; at += 1) {
-    const follower = await openComputer()
+    const follower = await openComputer({ clock: systemClock })
     await follower.follow(invitation)
     await expect.poll(() => follower.sync.status().content?.state).toBe('offered')
     all.push(follower)

@@ -192,6 +192,7 @@ export class ProSync {
       target: isHost ? OWN_SERVICE : (target ?? ''),
       isHost,
       signal: this.#checking.signal,
+      clock: this.#clock,
       diagnostics: this.#diagnostics,
       changed: () => this.#changed(),
     })
@@ -243,9 +244,9 @@ export class ProSync {
   }
 
   /** Whether the page may still act on a frame that it was sent. */
-  claimFrame(generation: number, receivedAt: number, globalStopRevision?: number): boolean {
+  claimFrame(generation: number, receivedAt: number | null, globalStopRevision?: number): boolean {
     const follower = this.#claiming(generation)
-    const age = this.#clock.wall() - receivedAt
+    const age = receivedAt === null ? 0 : this.#clock.wall() - receivedAt
     const isCurrent = [undefined, follower?.globalStopRevision].includes(globalStopRevision)
     return !!follower?.ready && isCurrent && age >= 0 && age < FRAME_LIFE_MS
   }

@@ -20,7 +20,7 @@ const nextFrame = async (host: Computer, follower: Computer) => {
 async function pair(): Promise<{ host: Computer; follower: Computer; cable: Cable; code: string }> {
   const [host, follower] = await Promise.all([openComputer(), openComputer()])
   const { code } = await host.host()
-  const cable = await layCable(host.sync.port)
+  const cable = await layCable(host.sync.port, undefined, undefined, host.clock.after)
   onTestFinished(() => cable.end())
   await follower.follow({ address: cable.address, code })
   await expect.poll(() => follower.sync.status().latencyMs).not.toBeNull()

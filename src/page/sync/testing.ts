@@ -75,8 +75,12 @@ export async function goAsFollower(
     ...answers,
   })
   const player = await go({ desktop: desktop.bridge })
-  const scope = syncScope(hostShow)!
-  const fingerprint = await syncFingerprint(scope)
+  const versionOf = async (show: Project, contentRevision?: number) => {
+    const scope = syncScope(show)!
+    const about = { fingerprint: await syncFingerprint(scope), ...(contentRevision && { contentRevision }) }
+    return { show, places: syncPlaces(scope), about }
+  }
+  let version = await versionOf(hostShow)
   void player.sync.start({ role: 'follower', host: '127.0.0.1', code: '123456' })
   await settle()
   await player.advance(0)
@@ -84,9 +88,8 @@ export async function goAsFollower(
   let revision = 0
   let seekRevision = 0
   let globalStopRevision = 0
-  const places = syncPlaces(scope)
   const emit = async (frame: Partial<SyncFrame>, ageMs = 0) => {
-    const whole = { version: 1, fingerprint, seekRevision, runs: [], ...frame } as SyncFrame
+    const whole = { version: 1, ...version.about, seekRevision, runs: [], ...frame } as SyncFrame
     const at = player.env.wallClock()
     desktop.emit('ombrixProSync.onFrame', {
       project,
@@ -101,8 +104,12 @@ export async function goAsFollower(
   }
   const host = {
     emit,
+    /** From now on it speaks of this version of its show. */
+    async shares(show: Project, contentRevision: number) {
+      version = await versionOf(show, contentRevision)
+    },
     /** Without `marks` it is an older host, which says less. */
-    async settings(show: Project = hostShow, marks = usableRequirements({ peers: [PEER] })) {
+    async settings(show: Project = version.show, marks = usableRequirements({ peers: [PEER] })) {
       revision += 1
       const config = new SettingsReader().captureSyncConfig(syncScope(show) as SyncScope, marks)
       for (const settingsChunk of settingsChunks(settingsDocument(config), revision))
@@ -117,6 +124,7 @@ export async function goAsFollower(
       }: Partial<Omit<SyncMeta, 'primary'>> & { primary?: string | null } = {},
       ageMs = 0,
     ) {
+      const { places } = version
       const all = Object.entries(runs).map(([id, run]) => ({
         index: places.get(id)!,
         serial: 1,

@@ -10,10 +10,10 @@ interface OfSession<Value> {
 }
 
 const relays = {
-  claimFrame: request<(generation: number, receivedAt: number, globalStopRevision?: number) => boolean>(
-    'pro-sync:claim-frame',
-    { restart: 'start' },
-  ),
+  /** Null as the time of a frame that doesn't age. */
+  claimFrame: request<
+    (generation: number, receivedAt: number | null, globalStopRevision?: number) => boolean
+  >('pro-sync:claim-frame', { restart: 'start' }),
   claimContent: request<(generation: number, revision: number, fingerprint: string) => boolean>(
     'pro-sync:claim-content',
     { restart: 'start' },
@@ -81,7 +81,9 @@ export const syncBridge = {
         read: (sent) => {
           const frame = sent as SyncFrameEnvelope | null | undefined
           if (!frame) return null
-          return { args: [frame.generation, frame.receivedAt, frame.globalStopRevision], value: frame }
+          const { generation, receivedAt, globalStopRevision } = frame
+          const ages = !frame.frame?.settingsChunk
+          return { args: [generation, ages ? receivedAt : null, globalStopRevision], value: frame }
         },
       },
     }),

@@ -28,6 +28,8 @@ const CAPABILITIES = [
   { name: 'track-standby-target-v1', settings: 'requiresStandbyTargets' },
   { name: 'show-content-transfer-v1' },
   { name: 'global-stop-v1' },
+  /** Following on with the cards that are there, while a change of the host's show comes. */
+  { name: 'content-overlap-v1' },
   /** Settings as deflated text in Base64. */
   { name: 'packed-settings-v1', settings: 'requiresUnpacking' },
 ] as const satisfies readonly Capability[]

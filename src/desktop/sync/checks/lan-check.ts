@@ -1,3 +1,4 @@
+import type { SyncClock } from '../clock'
 import type { Endpoint } from '../wire/addresses'
 import type { Diagnostics } from './diagnostics'
 import { type ProbeResult, probeEndpoints } from './probes'
@@ -13,6 +14,7 @@ export interface WayToCheck {
   /** It is this computer's own service. */
   readonly isHost: boolean
   readonly signal: AbortSignal
+  readonly clock: SyncClock
   readonly diagnostics: Diagnostics
   changed(): void
 }
@@ -36,17 +38,20 @@ function verdictOf(results: readonly ProbeResult[], { endpoints, isHost }: WayTo
 
 /** Tries the way to a host step by step, and leaves the findings to the operator. */
 export async function checkWay(way: WayToCheck): Promise<void> {
-  const { endpoints, expectedId, target, isHost, signal, diagnostics, changed } = way
+  const { endpoints, expectedId, target, isHost, signal, clock, diagnostics, changed } = way
   const listening = isHost ? true : null
   const { revision } = diagnostics
   diagnostics.begin(target, '正在检查同步服务与网络通道', listening)
   changed()
+  const late = new AbortController()
+  const stopLimit = clock.after(CHECK_MS, () => late.abort())
   const results = await probeEndpoints(endpoints, {
-    signal: AbortSignal.any([signal, AbortSignal.timeout(CHECK_MS)]),
+    clock,
+    signal: AbortSignal.any([signal, late.signal]),
     timeoutMs: PROBE_MS,
     expectedId,
     websocket: true,
-  })
+  }).finally(stopLimit)
   // A real connection that came or went meanwhile tells more than these findings.
   if (!signal.aborted && diagnostics.revision === revision) {
     const [state, message] = verdictOf(results, way)

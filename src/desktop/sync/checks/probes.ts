@@ -2,6 +2,7 @@ import { get } from 'node:http'
 import { WebSocket } from 'ws'
 import type { Stop } from '#shared/scope'
 import type { SyncCheck } from '#shared/sync/records'
+import type { SyncClock } from '../clock'
 import { type Endpoint, endpointText, isPort, lanHost } from '../wire/addresses'
 import { failure } from './failure'
 import { HEALTH_PATH, healthyDevice } from './health'
@@ -11,6 +12,7 @@ const MAX_ENDPOINTS = 8
 const AT_ONCE = 3
 
 export interface ProbeOptions {
+  readonly clock: SyncClock
   readonly signal: AbortSignal
   readonly timeoutMs: number
   /** The device that should answer there. */
@@ -41,7 +43,7 @@ const parsed = (text: string): unknown => {
 
 /** Runs one attempt that ends exactly once: by itself, when its time is over, or when nobody wants it any more. */
 function attempt<Result>(
-  { signal, timeoutMs }: ProbeOptions,
+  { clock, signal, timeoutMs }: ProbeOptions,
   begin: (end: (result: Result) => void) => { late(): Result; cancelled(): Result; stop: Stop },
 ): Promise<Result> {
   return new Promise((resolve) => {
@@ -49,14 +51,14 @@ function attempt<Result>(
     const end = (result: Result) => {
       if (ended) return
       ended = true
-      clearTimeout(timer)
+      stopLimit()
       signal.removeEventListener('abort', cancel)
       running.stop()
       resolve(result)
     }
     const running = begin(end)
     const cancel = () => end(running.cancelled())
-    const timer = setTimeout(() => end(running.late()), Math.max(1, timeoutMs))
+    const stopLimit = clock.after(Math.max(1, timeoutMs), () => end(running.late()))
     signal.addEventListener('abort', cancel, { once: true })
     if (signal.aborted) cancel()
   })
@@ -65,12 +67,13 @@ function attempt<Result>(
 /** Asks a host who it is. Spends none of its attempts to pair, and gives no code away. */
 export function probeHttp(at: Endpoint, options: ProbeOptions): Promise<ProbeResult> {
   const endpoint = endpointText(at)
-  const began = performance.now()
+  const { clock } = options
+  const began = clock.steady()
   const checks: SyncCheck[] = []
   const nothing = { endpoint, checks, reachable: false, healthy: false, mismatch: false, legacy: false }
   let connected = false
   const add = (check: Omit<SyncCheck, 'endpoint' | 'durationMs'>) =>
-    checks.push({ endpoint, durationMs: Math.round(performance.now() - began), ...check })
+    checks.push({ endpoint, durationMs: Math.round(clock.steady() - began), ...check })
   return attempt<ProbeResult>(options, (end) => {
     const fail = (code: string, message: string, httpStatus?: number) => {
       add({ stage: connected ? 'http' : 'tcp', ok: false, code, message, ...(httpStatus && { httpStatus }) })
@@ -126,16 +129,16 @@ export function probeHttp(at: Endpoint, options: ProbeOptions): Promise<ProbeRes
 /** Tries whether a session could get through to a host. */
 export function probeWebSocket(at: Endpoint, options: ProbeOptions): Promise<SyncCheck> {
   const endpoint = endpointText(at)
-  const began = performance.now()
+  const { clock } = options
+  const began = clock.steady()
   return attempt<SyncCheck>(options, (end) => {
     const result = (ok: boolean, code: string, message: string, more: Partial<SyncCheck> = {}): SyncCheck => {
-      const durationMs = Math.round(performance.now() - began)
+      const durationMs = Math.round(clock.steady() - began)
       return { endpoint, stage: 'websocket', ok, code, message, durationMs, ...more }
     }
     const connection = new WebSocket(`ws://${endpoint}${HEALTH_PATH}`, {
       maxPayload: MAX_BODY_BYTES,
       perMessageDeflate: false,
-      handshakeTimeout: options.timeoutMs,
     })
     connection.on('message', (data) => {
       const device = healthyDevice(parsed(String(data)))

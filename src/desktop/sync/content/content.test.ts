@@ -52,10 +52,13 @@ test('a follower without the music accepts once, and then has each byte of it, a
 
   const added = await storeFile(host.store, randomBytes(20))
   await host.sync.setContent(snapshotOf([...ids, added]))
+  // Until it has arrived, the follower goes on with what it has.
+  const heard = follower.frames.length
+  await expect.poll(() => host.sync.publish(frame) && follower.frames.length).toBeGreaterThan(heard)
   await applyMirror(follower, 2)
   const [, second] = follower.contents
   expect(second!.assets.filter((asset) => 'url' in asset)).toMatchObject([{ id: added }])
-  expect(host.sync.publish(frame)).toBe(false)
+  await expect.poll(() => host.sync.publish(frame)).toBe(false)
 })
 
 test('a follower with the same music goes on when the host has described its show, and through a change of its settings', async () => {

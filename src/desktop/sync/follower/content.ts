@@ -26,6 +26,8 @@ export interface ContentFollower {
   readonly scope: Scope
   readonly connection: HostConnection | null
   readonly authenticated: boolean
+  /** It tells also those what it plays that still have an earlier version of its show. */
+  readonly hostGoesOn: boolean
   accepts(project: unknown): project is SyncProject
   setReady(ready: boolean, fingerprint?: string): void
 }
@@ -97,7 +99,7 @@ export class FollowerContent {
     if (offer.revision < this.revision) return
     this.#stopReceiving()
     this.#offer = offer
-    this.#session.setReady(false)
+    if (!this.#session.hostGoesOn) this.#session.setReady(false)
     this.#tell('offered', '主机演出与本机不同，可接收为独立镜像，不覆盖本机演出。', offer)
     if (this.#agreed) void this.accept()
   }

@@ -61,6 +61,7 @@ export class FollowerSession {
   #lastPong = 0
   #authenticated = false
   #ready = false
+  #hostGoesOn = false
   #globalStopRevision: number
   #error = ''
 
@@ -96,6 +97,10 @@ export class FollowerSession {
   /** Whether frames are taken. */
   get ready(): boolean {
     return this.#ready
+  }
+
+  get hostGoesOn(): boolean {
+    return this.#hostGoesOn
   }
 
   get globalStopRevision(): number {
@@ -138,9 +143,10 @@ export class FollowerSession {
   /** An address may belong to another computer by now; nobody shall type a code into that one. */
   async #bestOf(endpoints: readonly Endpoint[], signal: AbortSignal): Promise<Endpoint[]> {
     const { deviceId } = this.target
-    const results = await probeEndpoints(endpoints, { signal, timeoutMs: PROBE_MS, expectedId: deviceId })
+    const { clock, diagnostics } = this.#tools
+    const about = { clock, signal, timeoutMs: PROBE_MS, expectedId: deviceId }
+    const results = await probeEndpoints(endpoints, about)
     if (signal.aborted) return []
-    const { diagnostics } = this.#tools
     diagnostics.end('checking', diagnostics.now.message, { checks: results.flatMap(({ checks }) => checks) })
     const rankOf = (endpoint: Endpoint) => {
       const result = results.find((known) => known.endpoint === endpointText(endpoint))
@@ -286,7 +292,8 @@ export class FollowerSession {
   #receiveReady(connection: HostConnection, message: Readonly<Record<string, unknown>>): void {
     if (this.#authenticated) throw new Error('Repeated ready')
     const { project, capabilities, contentPending, contentRevision, globalStopRevision } = message
-    if (!channelCapabilities(capabilities).includes('project-binding-v1') || !validProject(project)) {
+    const supported = channelCapabilities(capabilities)
+    if (!supported.includes('project-binding-v1') || !validProject(project)) {
       this.#error = '主机版本不支持固定演出跟随，请升级主机后重新配对；本机播放不受影响。'
       this.#tools.changed()
       connection.close('PROJECT_BINDING_REQUIRES_UPGRADE')
@@ -297,6 +304,7 @@ export class FollowerSession {
     this.#binding.begin(project)
     this.#authenticated = true
     this.#ready = contentPending !== true
+    this.#hostGoesOn = supported.includes('content-overlap-v1')
     this.content.begin(contentRevision, this.#ready)
     this.#globalStopRevision = isCount(globalStopRevision) ? globalStopRevision : 0
     this.#lastPong = clock.steady()

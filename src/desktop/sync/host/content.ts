@@ -2,6 +2,7 @@ import type { WebSocket } from 'ws'
 import type { Scope } from '#shared/scope'
 import type { SyncContentManifest, SyncContentSnapshot, SyncContentState } from '#shared/sync/content'
 import { summary } from '#shared/sync/content'
+import type { SyncFrame } from '#shared/sync/frames'
 import type { SyncProject } from '#shared/sync/records'
 import { createManifest } from '../content/manifest'
 import { createPace } from '../content/pace'
@@ -122,6 +123,13 @@ export class HostContent {
     if (this.revision === 0) return true
     const isTold = peer.held.revision === this.revision || !peer.facts.capabilities.includes(CAPABILITY)
     return isTold && peer.held.fingerprint === this.fingerprint
+  }
+
+  /** Whether a follower still has the earlier version that a frame is about, and goes on with it. */
+  isLeftAt(peer: Peer, { fingerprint, contentRevision = 0 }: SyncFrame): boolean {
+    const { facts, held, pending } = peer
+    const isSame = held.revision === contentRevision && held.fingerprint === fingerprint
+    return pending && isSame && facts.capabilities.includes('content-overlap-v1')
   }
 
   offer(peer: Peer, automatic: boolean): void {

@@ -166,16 +166,17 @@ export class HostSession {
     const { projectId, projectRevision, fingerprint, contentRevision } = frame
     const { sourceId, revision } = this.#project
     if (projectId !== undefined && (projectId !== sourceId || projectRevision !== revision)) return false
-    const { revision: content } = this.#content
-    const isCurrent = fingerprint === this.#content.fingerprint && contentRevision === content
-    if (content !== 0 && !isCurrent) return false
-    const ready = this.active().filter((peer) => this.#content.isHeldBy(peer))
-    return publishFrame(
-      frame,
-      { all: [...this.#peers.values()], ready },
-      this.#project,
-      this.#tools.clock.wall,
+    const content = this.#content
+    const isOfNow = fingerprint === content.fingerprint && contentRevision === content.revision
+    const isCurrent = content.revision === 0 || isOfNow
+    const ready = this.active().filter((peer) =>
+      isCurrent ? content.isHeldBy(peer) : content.isLeftAt(peer, frame),
     )
+    // Nobody is left at that version.
+    if (!isCurrent && ready.length === 0) return false
+    const audience = { all: [...this.#peers.values()], ready }
+    const isTaken = publishFrame(frame, audience, this.#project, this.#tools.clock.wall)
+    return isTaken || !isCurrent
   }
 
   publishStopAll(stop: GlobalStop): void {

@@ -1,4 +1,6 @@
 import { Worker } from 'node:worker_threads'
+import type { Stop } from '#shared/scope'
+import { type SyncClock, systemClock } from '../clock'
 import type { PairingSteps } from './steps'
 import type { PairingReply, PairingRequest } from './worker'
 
@@ -20,12 +22,15 @@ const pairingError = (message: string, code: string) => Object.assign(new Error(
 export class PairingWorker implements Pairing {
   readonly #waiting = new Map<
     number,
-    { resolve: (result: never) => void; reject: (error: Error) => void; timer: NodeJS.Timeout }
+    { resolve: (result: never) => void; reject: (error: Error) => void; stopLimit: Stop }
   >()
   #thread: Worker | null
   #last = 0
 
-  constructor(path: string) {
+  readonly #clock: SyncClock
+
+  constructor(path: string, clock = systemClock) {
+    this.#clock = clock
     const thread = new Worker(path)
     this.#thread = thread
     thread.on('message', (reply: PairingReply) => this.#settle(reply))
@@ -39,19 +44,16 @@ export class PairingWorker implements Pairing {
     new Promise((resolve, reject) => {
       if (!this.#thread) return reject(pairingError('Pairing closed', 'PAIRING_CLOSED'))
       this.#last += 1
-      const timer = setTimeout(
-        () => this.close(pairingError('Pairing worker timed out', 'PAIRING_WORKER_TIMEOUT')),
-        LIMIT_MS,
-      )
-      this.#waiting.set(this.#last, { resolve, reject, timer })
+      const late = () => this.close(pairingError('Pairing worker timed out', 'PAIRING_WORKER_TIMEOUT'))
+      this.#waiting.set(this.#last, { resolve, reject, stopLimit: this.#clock.after(LIMIT_MS, late) })
       this.#thread.postMessage({ id: this.#last, op, value } satisfies PairingRequest)
     })
 
   close(error: Error = pairingError('Pairing closed', 'PAIRING_CLOSED')): void {
     void this.#thread?.terminate()
     this.#thread = null
-    for (const { reject, timer } of this.#waiting.values()) {
-      clearTimeout(timer)
+    for (const { reject, stopLimit } of this.#waiting.values()) {
+      stopLimit()
       reject(error)
     }
     this.#waiting.clear()
@@ -61,7 +63,7 @@ export class PairingWorker implements Pairing {
     const waiting = this.#waiting.get(reply.id)
     if (!waiting) return
     this.#waiting.delete(reply.id)
-    clearTimeout(waiting.timer)
+    waiting.stopLimit()
     if ('result' in reply) waiting.resolve(reply.result as never)
     else waiting.reject(new Error(reply.error))
   }

@@ -20,7 +20,7 @@ async function buildThread(): Promise<string> {
 test('two threads with one code end with the same key; with two codes nobody learns why they don’t', async () => {
   const thread = await buildThread()
   const open = () => {
-    const worker = new PairingWorker(thread)
+    const worker = new PairingWorker(thread, new TestClock())
     onTestFinished(() => worker.close())
     return worker
   }

@@ -1,30 +1,39 @@
 import type { Stop } from '#shared/scope'
 import type { SyncClock } from '../clock'
 
+/** So much passes at each look: a machine that is busy for seconds lets no time run out meanwhile. */
+const STEP_MS = 1
+
 interface Timer {
   due: number
   readonly every: number | null
   readonly run: () => void
 }
 
-/** Real time that a test can turn on: whatever is due by then happens at once, and in its order. */
+/** Time that a test can turn on: whatever is due by then happens at once, and in its order. Left alone, it creeps. */
 export class TestClock implements SyncClock {
-  #ahead = 0
+  #now = 0
   #wallAhead = 0
+  #creeping: NodeJS.Timeout | null = null
   readonly #timers = new Set<Timer>()
 
-  steady = () => performance.now() + this.#ahead
-  wall = () => Math.round(Date.now() + this.#ahead + this.#wallAhead)
-  after = (ms: number, run: () => void): Stop => this.#add({ due: this.steady() + ms, every: null, run })
-  every = (ms: number, run: () => void): Stop => this.#add({ due: this.steady() + ms, every: ms, run })
+  steady = () => {
+    this.#creep()
+    return this.#now
+  }
+  wall = () => Date.UTC(2024, 0, 1) + Math.round(this.steady()) + this.#wallAhead
+  after = (ms: number, run: () => void): Stop => this.#add({ due: this.#now + ms, every: null, run })
+  every = (ms: number, run: () => void): Stop => this.#add({ due: this.#now + ms, every: ms, run })
 
   advance(ms: number): void {
-    const end = this.steady() + ms
+    const end = this.#now + ms
     for (let next = this.#next(); next && next.due <= end; next = this.#next()) {
-      this.#ahead += Math.max(0, next.due - this.steady())
-      this.#fire(next)
+      this.#now = Math.max(this.#now, next.due)
+      if (next.every === null) this.#timers.delete(next)
+      else next.due += next.every
+      next.run()
     }
-    this.#ahead += Math.max(0, end - this.steady())
+    this.#now = Math.max(this.#now, end)
   }
 
   /** Somebody sets the computer's clock; time itself goes on as before. */
@@ -36,26 +45,18 @@ export class TestClock implements SyncClock {
     return [...this.#timers].sort((one, other) => one.due - other.due)[0]
   }
 
-  #fire(timer: Timer): void {
-    if (timer.every === null) this.#timers.delete(timer)
-    else timer.due += timer.every
-    timer.run()
-  }
-
   #add(timer: Timer): Stop {
     this.#timers.add(timer)
-    const wait = () => {
-      const real = setTimeout(
-        () => {
-          if (!this.#timers.has(timer)) return
-          if (timer.due <= this.steady()) this.#fire(timer)
-          wait()
-        },
-        Math.max(1, timer.due - this.steady()),
-      )
-      real.unref()
-    }
-    wait()
+    this.#creep()
     return () => void this.#timers.delete(timer)
+  }
+
+  /** For as long as somebody waits. */
+  #creep(): void {
+    this.#creeping ??= setInterval(() => {
+      if (this.#timers.size > 0) return this.advance(STEP_MS)
+      clearInterval(this.#creeping!)
+      this.#creeping = null
+    }, STEP_MS).unref()
   }
 }

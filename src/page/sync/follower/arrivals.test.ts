@@ -2,11 +2,12 @@ import { expect, test, vi } from 'vitest'
 import type { PersistedState, Project } from '#shared/show/records'
 import { SettingsReader } from '#shared/sync/config/capture'
 import { mediaIds } from '#shared/sync/content'
+import type { SyncStatus } from '#shared/sync/records'
 import { syncScope } from '#shared/sync/scope'
 import { category, note, show, song } from '#shared/testing/cards'
 import { syncFingerprint } from '../fingerprint'
 import { captureSyncContent } from '../host/content'
-import { FOLLOWING, goAsFollower, settle } from '../testing'
+import { FOLLOWING, goAsFollower, settle, withoutMusic } from '../testing'
 
 const text = (id: string, noteText: string) =>
   note(id, { categoryId: 'x', slot: 0, noteText, noteRuns: [{ text: noteText }] })
@@ -21,17 +22,17 @@ const theirs = (...texts: string[]) =>
 async function join(own = show([text('own', 'own')], { name: 'Own' }), hostShow = theirs()) {
   const joined = await goAsFollower(own, hostShow, { ...FOLLOWING, connected: false })
   const { player, desktop, host } = joined
-  const applied = vi.fn(() => FOLLOWING)
+  const applied = vi.fn(({ revision }) => ({ ...FOLLOWING, contentRevision: revision }))
   desktop.answer({ 'ombrixProSync.contentApplied': applied })
   /** A version of the host's show has come with all its music. */
-  const arrive = async (hostShow: Project, revision = 1, hostSilent = false) => {
+  const arrive = async (hostShow: Project, revision = 1, before: Partial<SyncStatus> = {}) => {
     const scope = syncScope(hostShow)!
     const fingerprint = await syncFingerprint(scope)
     const originId = FOLLOWING.project!.originId
     const snapshot = captureSyncContent(new SettingsReader(), scope, fingerprint)
     const facts = { trackCount: 0, totalBytes: 0, receivedBytes: 0, message: '', name: '' }
     const content = { state: 'applying', revision, fingerprint, ...facts } as const
-    desktop.emit('ombrixProSync.onStatus', { ...FOLLOWING, connected: false, content, hostSilent })
+    desktop.emit('ombrixProSync.onStatus', { ...FOLLOWING, connected: false, content, ...before })
     desktop.emit('ombrixProSync.onContent', {
       generation: 1,
       value: {
@@ -103,9 +104,37 @@ test('the next version takes the place of the last, with what was set here while
 test('the host leads on when its new music has come, however long the operator could use his keys', async () => {
   const { player, desktop, arrive } = await join()
   desktop.emit('ombrixProSync.onStatus', FOLLOWING)
-  await arrive(theirs('a'), 1, true)
+  await arrive(theirs('a'), 1, { hostSilent: true })
   await expect.poll(() => player.following.on.get()).toBe(true)
   expect(player.sync.state.get().error).toBe('')
+})
+
+test('a follower goes on with the version that it has until the next one is open, and then with that', async () => {
+  const music = (id: string) => {
+    const mediaId = id.repeat(64)
+    return song(id, { mediaId, src: `/media/${mediaId}`, duration: 180, solo: false, categoryId: 'x' })
+  }
+  const before = { ...theirs(), tracks: [music('a')] }
+  const next = { ...before, tracks: [music('a'), music('b')] }
+  const { player, desktop, host, arrive } = await join({ ...before, id: 'own' }, before)
+  const heard = () => player.ops.readDecks().flatMap(({ id, phase }) => (phase === 'sounding' ? id : []))
+  desktop.emit('ombrixProSync.onStatus', { ...FOLLOWING, content: withoutMusic('receiving').content })
+  await host.settings()
+  await host.plays({ a: { position: 5 } })
+  await player.advance(0.1)
+  await arrive(next, 2, { connected: true })
+  await player.advance(1)
+  await settle()
+  expect([player.store.get().projects.length, heard()]).toEqual([2, ['a']])
+
+  // The host hasn't heard of it yet.
+  await host.plays({}, { primary: null })
+  expect([player.sync.state.get().error, heard()]).toEqual(['', ['a']])
+  await host.shares(next, 2)
+  await host.settings()
+  await host.plays({ b: { position: 5 } })
+  await player.advance(0.2)
+  expect(heard()).toEqual([expect.stringMatching(/^sync-mirror-.*:b$/)])
 })
 
 test.each([
@@ -121,6 +150,7 @@ test.each([
   // The mirror's music is checked.
   await player.advance(1)
   await settle()
+  await host.shares(hostShow, 1)
   await host.settings()
   await host.plays(plays)
   await player.advance(0.2)

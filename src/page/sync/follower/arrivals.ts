@@ -1,6 +1,5 @@
 import type { SyncReceivedContent } from '#shared/sync/content'
 import { failureText } from '#shared/text/failure-text'
-import { syncFingerprint } from '../fingerprint'
 import type { Session } from '../session'
 import { createMirrors } from './mirror'
 import type { Pairing } from './paired-show'
@@ -12,7 +11,7 @@ export interface Arrivals {
   drop(): void
 }
 
-/** `follow` is called with each mirror once it is there to be followed with. */
+/** `follow` is called with each mirror in the moment in which it takes its place among the shows. */
 export function followArrivals(session: Session, follow: (mirror: Pairing) => void): Arrivals {
   const { player, bridge, scope: life } = session
   const mirrors = createMirrors(player)
@@ -28,11 +27,8 @@ export function followArrivals(session: Session, follow: (mirror: Pairing) => vo
         return !life.ended && own === newest && isWanted
       }
       try {
-        const scope = await mirrors.make(content, isCurrent)
-        const made = await syncFingerprint(scope)
+        await mirrors.make(content, isCurrent, (scope) => follow({ scope, fingerprint, revision }))
         if (!isCurrent()) return
-        if (made !== fingerprint) throw new Error('镜像素材校验不一致')
-        follow({ scope, fingerprint })
         const status = await bridge.contentApplied({ revision, fingerprint })
         session.accept(status)
       } catch (error) {

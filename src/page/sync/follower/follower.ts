@@ -68,7 +68,9 @@ export function followHost(session: Session, first: Pairing, pitch: PitchCopies)
     if (!scope) throw new Error(CHANGED_SHOW)
     const waited = env.wallClock() - receivedAt
     const isLate = ageMs < 0 || ageMs > MAX_FRAME_AGE_MS || waited > MAX_FRAME_AGE_MS
-    const isOther = status.contentRevision > 0 && frame.contentRevision !== status.contentRevision
+    // The host may speak of the version before until it hears that the next one is in use.
+    const revision = Math.max(paired.revision, status.contentRevision)
+    const isOther = revision > 0 && frame.contentRevision !== revision
     if (globalStopRevision !== appliedStop || isOther) return
     if (frame.version !== 1 || frame.fingerprint !== fingerprint) throw new Error(NO_MATCH)
     if (frame.settingsChunk) {

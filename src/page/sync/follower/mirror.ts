@@ -1,5 +1,5 @@
 import type { PlayableAudio } from '#shared/media/compatibility'
-import { type AudioTrack, isAudioTrack, type Project, type Track } from '#shared/show/records'
+import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
 import type { SyncReceivedContent } from '#shared/sync/content'
 import { findSyncMirror, materializeSyncMirror } from '#shared/sync/mirror'
 import { type SyncScope, syncScope } from '#shared/sync/scope'
@@ -7,58 +7,64 @@ import { losesWriting, writingMark } from '#shared/sync/writing'
 import { patched } from '#shared/values'
 import { applyChecked } from '../../media/card-checks'
 import type { Player } from '../../player/player'
+import { syncFingerprint } from '../fingerprint'
 import { keepCopy } from './keep-copy'
 
 const CANCELLED = '演出接收已取消'
 
 export interface Mirrors {
-  /** Makes a show of what has arrived, opens it and saves it. `isCurrent` is asked after every wait. */
-  make(received: SyncReceivedContent, isCurrent: () => boolean): Promise<SyncScope>
+  /**
+   * Makes a show of what has arrived, saves it and opens it: then `opens` is told. `isCurrent` is asked after every wait.
+   */
+  make(
+    received: SyncReceivedContent,
+    isCurrent: () => boolean,
+    opens: (mirror: SyncScope) => void,
+  ): Promise<void>
 }
 
 /** Keeps the shows of hosts as shows of their own, each in one place for good. */
 export function createMirrors(player: Player): Mirrors {
   const { audioChecks, desktop, following, store } = player
 
-  /** What an earlier check in this very browser has found out about the file. */
-  function known({ src, mediaId }: Track): PlayableAudio | undefined {
-    const profile = globalThis.navigator?.userAgent
-    const cards = store.get().projects.flatMap((project) => project.tracks)
-    const proven = cards.find(
-      (card): card is AudioTrack =>
-        card.src === src &&
-        card.mediaId === mediaId &&
-        card.status === 'ready' &&
-        !!profile &&
-        card.playbackProfile === profile,
-    )
-    if (!proven) return undefined
-    const { duration, waveform, waveformDetail, seekIndexPending } = proven
-    return {
-      src: proven.src!,
-      duration,
-      playbackProfile: profile!,
-      ...(waveform && { waveform: [...waveform] }),
-      ...(waveformDetail && { waveformDetail }),
-      ...(seekIndexPending !== undefined && { seekIndexPending }),
+  /**
+   * What earlier checks in this very browser have found out, by file. After a restart they count before they are repeated:
+   * the desktop half has just compared each byte.
+   */
+  function knownFiles(): ReadonlyMap<string, Omit<PlayableAudio, 'src'>> {
+    const playbackProfile = globalThis.navigator?.userAgent
+    const known = new Map<string, Omit<PlayableAudio, 'src'>>()
+    for (const card of store.get().projects.flatMap(({ tracks }) => tracks)) {
+      const { mediaId, status, error, duration, waveform, waveformDetail, seekIndexPending } = card
+      const isProven = playbackProfile && card.playbackProfile === playbackProfile && duration > 0
+      if (!mediaId || !isProven || status === 'error' || error) continue
+      known.set(mediaId, {
+        duration,
+        playbackProfile,
+        ...(waveform && { waveform: [...waveform] }),
+        ...(waveformDetail && { waveformDetail }),
+        ...(seekIndexPending !== undefined && { seekIndexPending }),
+      })
     }
+    return known
   }
 
   /** Music is checked before anybody fires it; not as work for a quiet moment, which a show may not have. */
   async function check({ tracks }: Project, requireCurrent: () => void) {
+    const known = knownFiles()
     const checked = new Map<string, PlayableAudio>()
-    for (const track of tracks) {
-      const { src } = track
+    for (const { src, mediaId = '' } of tracks) {
       if (!src || checked.has(src)) continue
       requireCurrent()
-      checked.set(src, known(track) ?? (await audioChecks.inspectPlayableAudio(src)))
+      const earlier = known.get(mediaId)
+      checked.set(src, earlier ? { ...earlier, src } : await audioChecks.inspectPlayableAudio(src))
     }
     requireCurrent()
     return checked
   }
 
   return {
-    async make({ manifest, assets, originId }, isCurrent) {
+    async make({ manifest, assets, originId }, isCurrent, opens) {
       const requireCurrent = () => {
         if (!isCurrent()) throw new Error(CANCELLED)
       }
@@ -75,7 +81,11 @@ export function createMirrors(player: Player): Mirrors {
       const mirrorOf = (before: Project | undefined) =>
         materializeSyncMirror({ ...manifest, originId }, urls, before, newId)
       const before = find(store.get().projects)
-      const checked = await check(mirrorOf(before), requireCurrent)
+      const first = mirrorOf(before)
+      const checked = await check(first, requireCurrent)
+      const scope = syncScope(first)
+      if (!scope) throw new Error('演出镜像无法准备，请重新接收')
+      if ((await syncFingerprint(scope)) !== manifest.fingerprint) throw new Error('镜像素材校验不一致')
       const versions = new Map<Project | undefined, Project>()
       const make = (latest: Project | undefined): Project => {
         const made = versions.get(latest)
@@ -88,15 +98,15 @@ export function createMirrors(player: Player): Mirrors {
             : track
         })
         const next = { ...mirror, tracks, keptWriting: writingMark({ ...mirror, tracks }) }
-        if (!syncScope(next)) throw new Error('演出镜像无法准备，请重新接收')
         versions.set(latest, next)
         return next
       }
       if (before && losesWriting(before, make(before))) await keepCopy(player, before)
-      const mirror = await following.openShow(find, make, () => {
+      await following.openShow(find, make, () => {
         if (!isCurrent()) throw new Error('演出版本已更新，正在准备最新内容')
+        // What the host says from now on is about this one.
+        opens(scope)
       })
-      return syncScope(mirror)!
     },
   }
 }

@@ -5,6 +5,8 @@ import type { Player } from '../../player/player'
 export interface Pairing {
   readonly scope: SyncScope
   readonly fingerprint: string
+  /** Of what the host has sent; none while this computer has music of its own. */
+  readonly revision?: number
 }
 
 /** The show of this computer that follows the host's, for as long as it has the music with which it was paired. */
@@ -20,6 +22,10 @@ export class PairedShow {
 
   get fingerprint(): string {
     return this.#pairing.fingerprint
+  }
+
+  get revision(): number {
+    return this.#pairing.revision ?? 0
   }
 
   /** As it is now; none when it has gone, or has other music by now. */

@@ -4,7 +4,7 @@ import type { SyncFrame, SyncStateFrame } from '#shared/sync/frames'
 import type { GlobalStop, SyncStatus } from '#shared/sync/records'
 import type { Answers } from '../../bridge/joined'
 import { createTestDesktop } from '../../testing/desktop'
-import { go, type TestCard, type TestPlayer, testLibrary, testShow } from '../../testing/player'
+import { go, type TestCard, type TestPlayer, testCard, testLibrary, testShow } from '../../testing/player'
 import { SYNC_OFF } from '../status'
 import { PEER, settle } from '../testing'
 
@@ -34,6 +34,7 @@ async function goAsHost(
     project,
   }
   let refuses = 0
+  let isLeftBehind = false
   const desktop = createTestDesktop(
     testLibrary([testShow(cards), { ...testShow([]), id: 'other', name: 'Other' }]),
     {
@@ -42,6 +43,11 @@ async function goAsHost(
       'ombrixProSync.stop': () => SYNC_OFF,
       'ombrixProSync.setContent': (content) => {
         contents.push(content)
+        const isOther = 'tracks' in content && content.tracks.length !== cards.length
+        if (isOther) {
+          status = { ...status, contentRevision: status.contentRevision + 1, settingsRevision: 0 }
+          isLeftBehind = true
+        }
         return status
       },
       'ombrixProSync.publishStopAll': (stop) => {
@@ -56,7 +62,7 @@ async function goAsHost(
           status = { ...status, settingsRevision: chunk.revision }
           desktop.emit('ombrixProSync.onStatus', status)
         }
-        return true
+        return (frame.contentRevision ?? 0) === status.contentRevision || isLeftBehind
       },
       ...answers,
     },
@@ -74,6 +80,9 @@ async function goAsHost(
     states,
     contents,
     stops,
+    catchUp: () => {
+      isLeftBehind = false
+    },
     refuseNextStop: () => {
       refuses = 1
     },
@@ -139,6 +148,32 @@ test('after a restart a host waits for no silence: what has played before is sha
   await player.advance(1)
   await settle()
   expect(shared()).toEqual(['a', 'b', 'c', 'd'])
+})
+
+test('a follower that still lacks a new card hears on about the others', async () => {
+  const { player, states, catchUp } = await goAsHost([music('a')])
+  const lastTwo = () =>
+    states()
+      .slice(-2)
+      .map(({ contentRevision = 0, runs }) => [contentRevision, runs[0]?.index])
+  const show = player.library.activeProject()!
+  // Its file stands before that of the other one.
+  const added = testCard(music('0'), 1)
+  player.ops.replaceProject(show, { ...show, tracks: [...show.tracks, added] })
+  await player.advance(0.2)
+  await settle()
+  await player.open('a')
+  await player.advance(0.3)
+  expect(lastTwo()).toEqual([
+    [1, 1],
+    [0, 0],
+  ])
+  catchUp()
+  await player.advance(0.3)
+  expect(lastTwo()).toEqual([
+    [1, 1],
+    [1, 1],
+  ])
 })
 
 test('a stop of everything is told until it was taken', async () => {

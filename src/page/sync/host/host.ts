@@ -7,7 +7,7 @@ import type { Session } from '../session'
 import { captureSyncFrame } from './capture'
 import { tellOfFollowers } from './followers-news'
 import { readPhrases } from './phrases'
-import { SettingsSender } from './settings-sender'
+import { type SentSettings, SettingsSender } from './settings-sender'
 import { hasSameCards, type SharedVersion, sendShow } from './show-sender'
 
 const TICK_MS = 50
@@ -18,6 +18,15 @@ const NOT_SENT = '同步发送失败，本机播放继续。'
 const OUT_OF_BOUNDS = '同步状态超出支持范围，请检查演出曲目。'
 const CUE_DATA_UPGRADE = '从机版本不支持未分类卡片，请升级从机；同步暂缓，当前播放继续。'
 
+/** A version of the show, and which settings of it. */
+interface Told {
+  readonly about: Pick<
+    SyncStateFrame,
+    'version' | 'fingerprint' | 'projectId' | 'projectRevision' | 'contentRevision'
+  >
+  readonly settings: SentSettings
+}
+
 /** Tells followers what this computer plays, twenty times a second, and its show whenever that changes. */
 export function leadShow(session: Session, first: SharedVersion): void {
   const { player, bridge, joined, scope: life } = session
@@ -25,11 +34,16 @@ export function leadShow(session: Session, first: SharedVersion): void {
   const { env, store, moments } = player
   const sender = new SettingsSender()
   const meta = createMetaPacing()
-  const begin = () => {
+  /** What followers have been told frames are about. */
+  let told: Told | null = null
+  /** The same of versions of the show at which some may still be: they go on with these until the next one is there. */
+  const earlier = new Set<Told>()
+  const version = sendShow(session, first, () => {
+    if (told) earlier.add(told)
+    told = null
     sender.reset()
     meta.forget()
-  }
-  const version = sendShow(session, first, begin)
+  })
   tellOfFollowers(session)
 
   let seekRevision = 0
@@ -77,18 +91,21 @@ export function leadShow(session: Session, first: SharedVersion): void {
       (settingsChunk) => bridge.publish({ ...about, seekRevision: 0, runs: [], settingsChunk }),
     )
     if (life.ended || version().fingerprint !== fingerprint) return
-    const captured = captureSyncFrame(settings.scope, player, joined, moved)
-    const frame: SyncStateFrame = {
-      ...about,
-      seekRevision,
-      runs: captured.runs,
-      settingsRevision: settings.revision,
-    }
-    const whole = { ...frame, meta: captured.meta }
-    if (!validSyncFrame(whole, settings.scope, fingerprint)) throw new Error(OUT_OF_BOUNDS)
+    if (status.settingsRevision > 0) told = { about, settings }
+    const frame = frameOf({ about, settings })
+    if (!validSyncFrame(frame, settings.scope, fingerprint)) throw new Error(OUT_OF_BOUNDS)
     const isSettled = status.settingsRevision >= settings.revision
-    await bridge.publish(meta.isDue(captured.meta, isSettled, env.now()) ? whole : frame)
+    const { meta: shown, ...bare } = frame
+    await bridge.publish(meta.isDue(shown, isSettled, env.now()) ? frame : bare)
+    for (const one of earlier) if (!(await bridge.publish(frameOf(one)))) earlier.delete(one)
   }
+
+  const frameOf = ({ about, settings }: Told) => ({
+    ...about,
+    seekRevision,
+    settingsRevision: settings.revision,
+    ...captureSyncFrame(settings.scope, player, joined, moved),
+  })
 
   let isPublishing = false
   /** Something has happened that the frame on its way doesn't tell. */
@@ -116,13 +133,13 @@ export function leadShow(session: Session, first: SharedVersion): void {
     stopTicking?.()
     stopTicking = null
   }
-  let told = ''
+  let seen = ''
   function followStatus(): void {
     const { connected, peers, settingsRevision } = session.status()
     // Whoever has just taken settings over waits for the whole state.
     const now = `${peers.length} ${settingsRevision}`
-    if (now !== told) meta.forget()
-    told = now
+    if (now !== seen) meta.forget()
+    seen = now
     if (!connected) rest()
     else if (!stopTicking) tickOn()
   }

@@ -93,7 +93,7 @@ function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (fa
       )}
       {peersWithoutMusic > 0 && (
         <p className="note" role="status">
-          {t('{0} 台跟随机尚未收齐音乐，收齐后才跟随本机操作。', [peersWithoutMusic])}
+          {t('{0} 台跟随机尚未收齐音乐，缺少的音乐收齐后才在那里播放。', [peersWithoutMusic])}
         </p>
       )}
     </>
