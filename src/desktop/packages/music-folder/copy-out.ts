@@ -1,4 +1,4 @@
-import { type FileHandle, mkdir, open } from 'node:fs/promises'
+import { type FileHandle, mkdir, open, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { t } from '../../text/localization'
@@ -10,6 +10,8 @@ const RANGE_BYTES = 32 * PIECE_BYTES
 export interface CopyOut {
   readonly from: string
   readonly to: string
+  /** Made for this export, and holds all that was copied before. */
+  readonly staging: string
   readonly size: number
   /** Where the range begins that is to be copied now. */
   readonly start: number
@@ -26,12 +28,14 @@ export const unreadable = (name: string, cause?: unknown) =>
  * Copies one range of a stored file to another place, where its folder may be missing, and answers where the next one
  * begins. Between two ranges music may have started or stopped.
  */
-export async function copyOut({ from, to, size, start, name, gently }: CopyOut): Promise<number> {
+export async function copyOut({ from, to, staging, size, start, name, gently }: CopyOut): Promise<number> {
   const source = await open(from).catch((error) => {
     throw unreadable(name, error)
   })
   try {
     const target = await atExportLocation(async () => {
+      // Of a disk that was pulled out, an empty folder may stay, which would take the rest.
+      await stat(staging)
       await mkdir(dirname(to), { recursive: true })
       return open(to, start === 0 ? 'wx' : 'a')
     })

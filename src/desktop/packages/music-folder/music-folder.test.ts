@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { readdirSync, rmSync } from 'node:fs'
 import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
@@ -86,7 +87,9 @@ test('long names keep their ending and whole characters, on disks that count byt
   }
 })
 
-async function written(change: { cancelAt?: number; taken?: string; leftOvers?: Record<string, Date> } = {}) {
+async function written(
+  change: { cancelAt?: number; pulledAt?: number; taken?: string; leftOvers?: Record<string, Date> } = {},
+) {
   const parent = await temporaryFolder()
   const store = await temporaryFolder()
   const sources = ['a', 'b'].map((name) => join(store, name))
@@ -109,7 +112,10 @@ async function written(change: { cancelAt?: number; taken?: string; leftOvers?: 
     isPlaying: () => true,
     signal: cancel.signal,
     onProgress: ({ phase, done }) => {
-      if (phase === 'copying' && done === change.cancelAt) cancel.abort()
+      if (phase !== 'copying' || done === undefined) return
+      if (done === change.cancelAt) cancel.abort()
+      if (done !== change.pulledAt) return
+      for (const name of readdirSync(parent)) rmSync(join(parent, name), { recursive: true })
     },
     onCommit() {},
   })
@@ -135,13 +141,17 @@ test('the folder appears whole, beside one that has its name', async () => {
     'Music/mine',
   ])
   expect(await written({ cancelAt: 1 })).toEqual({ outcome: '任务已取消', names: [] })
+  // Where the disk was, its empty folder stays.
+  const gone = '导出位置已不存在或磁盘已断开，请重新选择保存位置'
+  expect(await written({ pulledAt: 1 })).toEqual({ outcome: gone, names: [] })
 })
 
 test('a long file is copied range by range, and arrives whole', async () => {
   const folder = await temporaryFolder()
   const sound = randomBytes(33 * 1024 * 1024)
   await writeFile(join(folder, 'stored'), sound)
-  const file = { from: join(folder, 'stored'), to: join(folder, 'copy'), size: sound.length, name: 'long' }
+  const place = { from: join(folder, 'stored'), to: join(folder, 'copy'), staging: folder }
+  const file = { ...place, size: sound.length, name: 'long' }
   const start = await copyOut({ ...file, start: 0, gently: false })
   expect(start).toBeLessThan(sound.length)
   expect(await copyOut({ ...file, start, gently: true })).toBe(sound.length)

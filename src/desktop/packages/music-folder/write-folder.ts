@@ -45,7 +45,8 @@ export async function writeMusicFolder(options: FolderOptions): Promise<number> 
       const to = join(folder, source.name)
       let start = 0
       do {
-        start = await foreign.run('copyOut', { ...source, to, start, gently: isPlaying() }, { signal })
+        const request = { ...source, to, staging, start, gently: isPlaying() }
+        start = await foreign.run('copyOut', request, { signal })
       } while (start < source.size)
       onProgress({ phase: 'copying', done: at + 1, total })
     }
