@@ -1,6 +1,7 @@
 import { createMonitorSettings } from './audio/monitor/settings'
 import { createMidiActions } from './control/actions'
 import { createControl } from './control/control'
+import { forTwoDevices } from './control/two-devices'
 import { recordCommands } from './diagnostics/playback'
 import { createEditing } from './editing/editing'
 import { createEditingState } from './editing/state'
@@ -33,8 +34,8 @@ export function createProgram(host: PlayerHost) {
     openPackage: (handle) => void packages.pickShowPackage(handle),
   })
   const effects = createOutputFx(player)
-  const commands = createKeyboardCommands(player, editing)
-  const control = createControl(player, { midi: host.midi, run: createMidiActions(player, commands) })
+  const { keys: commands, pads } = forTwoDevices(host.env, createKeyboardCommands(player, editing))
+  const control = createControl(player, { midi: host.midi, run: createMidiActions(player, pads) })
   const timecode = createTimecode(player, { audio: host.audio, control })
   const trackAudio = createTrackAudio(player)
   const schedule = createSchedule(player)

@@ -65,6 +65,33 @@ test('pads do what the keys do, but for stop, which is at once', async () => {
   expect(told).toEqual(['right', 96, WAVEFORM_MARKER])
 })
 
+test.each([
+  ['next', 'PageDown', ['b']],
+  ['play', 'Enter', ['a']],
+  ['toggle', 'Space', []],
+] as const)('a pad and a key that mean %s at the same moment do it once', async (action, key, heard) => {
+  const { player, move } = await withDesk({ preferences: { postFadeOut: true } })
+  if (action === 'play') player.select('a')
+  else await player.open('a')
+  await player.advance(1)
+  for (const hands of [
+    ['pad', 'key'],
+    ['key', 'pad'],
+  ]) {
+    for (const hand of hands) {
+      if (hand === 'key') await player.press(key)
+      else move(action, 127, 0)
+      await player.advance(0.05)
+    }
+    await player.advance(1)
+    expect(Object.keys(player.heard())).toEqual(heard)
+    await player.press('Escape')
+    await player.open('a')
+    await player.advance(1)
+    if (action === 'play') await player.press('Escape')
+  }
+})
+
 test('what lies over the window or is typed keeps the selection still, and the music goes on being steered', async () => {
   const { player, push, told } = await withDesk()
   player.select('a')
