@@ -223,6 +223,16 @@ it.each<[string, Partial<ProControlConfig>, RegExp | '', RegExp | null]>([
   expect(errorNotice).toEqual(notice && expect.stringMatching(notice))
 })
 
+it('isn’t armed any more when everything was stopped while its input opened', async () => {
+  const { player, chase, roll } = await start()
+  player.select('song')
+  void chase.arm()
+  player.ops.requestEscapeStopAll()
+  await player.advance(0.1)
+  await roll(1, 3)
+  expect([chase.state.get(), player.heard()]).toEqual(['off', {}])
+})
+
 /** A card that follows LTC, and the signal that comes in. */
 async function hearLtc(settings: Partial<ProControlConfig> = {}) {
   const started = await start({ source: 'ltc', ...settings })

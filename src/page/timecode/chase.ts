@@ -252,6 +252,12 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
     running = scope
     state.set('arming')
     let receiver: Receiver | null = null
+    // An input can take seconds to open, and nothing may start after a stop.
+    scope.add(
+      moments.on('command', ({ kind }) => {
+        if (kind === 'stop all' && state.get() === 'arming') disarm(false)
+      }),
+    )
     try {
       await openInput(scope, () => receiver)
       if (scope.ended) return
