@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { go } from '../../testing/player'
+import { createTestDesktop } from '../../testing/desktop'
+import { go, testLibrary, testShow } from '../../testing/player'
 import type { StartOptions } from '../core/ops'
 
 type Start = (options?: StartOptions) => unknown
@@ -82,6 +83,34 @@ it.each([
     expect(player.heard()).toEqual({ b: 1 })
   },
 )
+
+it('a phone isn’t told that its card failed while the operator starts the same one', async () => {
+  const [first, next] = ['a'.repeat(64), 'b'.repeat(64)]
+  const cards = [
+    { name: 'a', mediaId: first },
+    { name: 'b', mediaId: next, src: undefined },
+  ]
+  const asset = { duration: 180, formatLabel: 'WAV', waveform: new Array(512).fill(0.5), cacheHit: true }
+  let checked = () => {}
+  const check = new Promise<void>((resolve) => {
+    checked = resolve
+  })
+  const desktop = createTestDesktop(testLibrary([testShow(cards)]), {
+    'ombrixDesktop.inspectAudioAsset': async (id) => {
+      if (id === next) await check
+      return { ok: true, asset: { ...asset, needsPreparation: false, needsSeekIndex: false } }
+    },
+  })
+  const player = await go({ desktop: desktop.bridge })
+  await player.open('a')
+  await player.advance(1)
+  const answer = player.ops.navigateTrack(1, 'phone')
+  await player.advance(0.6)
+  await player.press('Enter')
+  checked()
+  await player.advance(1)
+  expect([await answer, player.store.get().playingIds]).toEqual([null, ['b']])
+})
 
 it('who selects another card before he steps means that one', async () => {
   const { player, phone } = await stage(true)

@@ -148,7 +148,8 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       })
       try {
         await ops.playCue(track, { kind: 'navigation', scope, generation, by })
-        if (!isCurrent() || !isSilent(id)) return null
+        // Somebody else may have asked for the very card meanwhile, and it is about to sound.
+        if (!isCurrent() || !isSilent(id) || ops.isCardInUse(id)) return null
         tryAgainNext()
         return {}
       } finally {
