@@ -127,10 +127,10 @@ test('a relay that says nothing any more is left for a new connection', async ()
 
 test('a computer that has moved to another network connects anew at once', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  const { becomes } = await open()
+  const { becomes, relay } = await open()
   hasMoved = true
   vi.advanceTimersByTime(5000)
-  await becomes('starting')
+  await expect.poll(() => relay.frames.filter(({ type }) => type === 'hello').length).toBe(2)
   hasMoved = false
   await becomes('ready')
 })
