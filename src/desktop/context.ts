@@ -13,14 +13,12 @@ import type { Log, StateStorage } from './storage/state-storage'
 import type { ImportLocations } from './system/import-locations'
 import type { LocalServer } from './web/local-server'
 
-/** What the modules of the desktop half share. */
-export interface DesktopContext {
+/** What the window needs to open. While the platform gets that ready, all the rest is loaded. */
+export interface OpeningContext {
   readonly host: DesktopHost
   readonly log: Log
   /** The variables with which the program was started. */
   readonly environment: NodeJS.ProcessEnv
-  readonly foreign: ForeignFiles
-  readonly diagnostics: PlaybackDiagnostics
   readonly storage: StateStorage
   readonly folders: {
     /** The built program. */
@@ -31,14 +29,8 @@ export interface DesktopContext {
     readonly project: string
   }
   readonly preferences: Preferences
-  readonly settings: Settings
   readonly monitorDisplay: MonitorDisplayStore
-  readonly library: SavedLibrary
-  readonly media: MediaLibrary
-  readonly importLocations: ImportLocations
   readonly projectStorage: ProjectStorage
-  /** Holds work back while a move of the project waits for its restart. */
-  readonly restartGate: ProjectRestartGate
   /** Fills the system's menu in the language of the moment. */
   readonly showMenu: () => void
   /** Tells the main window's page; dropped while there is none. */
@@ -52,4 +44,16 @@ export interface DesktopContext {
   closing: boolean
   /** Held while the show lock is on. */
   displayBlocker: PowerBlocker | null
+}
+
+/** What the modules of the desktop half share. */
+export interface DesktopContext extends OpeningContext {
+  readonly foreign: ForeignFiles
+  readonly diagnostics: PlaybackDiagnostics
+  readonly settings: Settings
+  readonly library: SavedLibrary
+  readonly media: MediaLibrary
+  readonly importLocations: ImportLocations
+  /** Holds work back while a move of the project waits for its restart. */
+  readonly restartGate: ProjectRestartGate
 }

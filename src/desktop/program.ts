@@ -4,14 +4,14 @@ import { operation } from '#shared/bridge/table'
 import { thrownText } from '#shared/text/failure-text'
 import { WINDOW_TITLE } from '#shared/text/product'
 import { registerOperations } from './bridge/gate'
-import type { DesktopContext } from './context'
-import { createContext } from './create-context'
+import type { DesktopContext, OpeningContext } from './context'
 import { userDataFolder } from './data-folders'
 import { createLog, logUncaught } from './diagnostics/log'
 import type { DesktopHost, HostWindow } from './host/host'
+import { createOpeningContext } from './opening-context'
 import { applyTheme } from './preferences/effects'
 import { findProject } from './project-storage/find-project'
-import { StorageSwitch } from './project-storage/storage-switch'
+import type { StorageSwitch } from './project-storage/storage-switch'
 import { installQuit } from './quit'
 import { runStart, type StartStep } from './start'
 import { RotatingLog } from './storage/rotating-log'
@@ -19,7 +19,7 @@ import { StateStorage } from './storage/state-storage'
 import { writeFailure } from './storage/write-failure'
 import { joinSubjects } from './subject'
 import { setLocale, t } from './text/localization'
-import { startServer } from './web/start-server'
+import { keepPort, startServer } from './web/start-server'
 import { CloseHandshake, type CloseReason, type CloseSteps, exit } from './windows/close-handshake'
 import { showExitConfirmation } from './windows/exit-confirmation'
 import { loadMainPage, openMainWindow, showMainWindow } from './windows/main-window'
@@ -43,7 +43,7 @@ export async function startPlayer(
   logUncaught(log)
   host.app.on('problem', ({ message, error }) => log(message, error))
 
-  let context: DesktopContext | undefined
+  let context: OpeningContext | undefined
   try {
     mkdirSync(userFolder, { recursive: true, mode: 0o700 })
     if (!(await host.app.lock(() => showMainWindow(context?.mainWindow ?? null)))) {
@@ -53,7 +53,8 @@ export async function startPlayer(
     const storage = new StateStorage({ platform: host.info.platform, log })
     const isolated = environment.OMBRIX_USER_DATA_DIR === userFolder
     const projectStorage = await findProject({ host, storage, userFolder, isolated })
-    context = createContext({ host, log, environment, storage, projectStorage, buildFolder, userFolder })
+    const given = { host, log, environment, storage, projectStorage }
+    context = createOpeningContext({ ...given, buildFolder, userFolder })
   } catch (error) {
     await endFailedStart({ host, log }, error)
     return
@@ -62,7 +63,7 @@ export async function startPlayer(
 }
 
 async function endFailedStart(
-  { host, log }: Pick<DesktopContext, 'host' | 'log'>,
+  { host, log }: Pick<OpeningContext, 'host' | 'log'>,
   error: unknown,
   blankWindow?: HostWindow | null,
 ): Promise<void> {
@@ -77,16 +78,16 @@ async function endFailedStart(
   host.app.quit()
 }
 
-async function run(context: DesktopContext): Promise<void> {
-  const { host, log, settings, preferences } = context
-  const { projectStorage, restartGate } = context
-  const storageSwitch = new StorageSwitch({ context, storage: projectStorage, gate: restartGate })
-  /** Empty until the window is on its way. */
+async function run(context: OpeningContext): Promise<void> {
+  const { host, log, preferences } = context
+  /** Missing until the window is on its way, like all subjects. */
+  let whole: DesktopContext | null = null
+  let storageSwitch: StorageSwitch | null = null
   let subjects = joinSubjects([])
   const closing = createCloseHandshake(
     context,
     () => subjects.closing,
-    () => storageSwitch.closeReason() ?? exit,
+    () => storageSwitch?.closeReason() ?? exit,
   )
   const openWindow = () => openMainWindow(context, { closing, pageEndings: () => subjects.pageEndings })
 
@@ -124,27 +125,31 @@ async function run(context: DesktopContext): Promise<void> {
     { run: () => preferences.load(), failure: '无法读取界面设置，使用默认设置' },
     { run: () => dressProgram(context) },
     { run: () => context.monitorDisplay.load() },
-    { run: () => startServer(context) },
+    { run: () => startServer(context, () => whole) },
     { run: () => installSessionSecurity(context) },
     { run: openWindow },
   ]
-  const loadSubjects = async () => {
-    const { subjectsOf } = await import('./subjects')
-    subjects = joinSubjects(subjectsOf(context, storageSwitch))
+  const loadRest = async () => {
+    const { createRest } = await import('./rest')
+    const rest = createRest(context)
+    whole = rest.context
+    storageSwitch = rest.storageSwitch
+    subjects = rest.subjects
     stopHolding()
     if (leaving) host.app.quit()
+    return rest.context
   }
-  const behindTheWindow = (): StartStep[] => [
-    { run: () => settings.addAreas(subjects.settings) },
+  const behindTheWindow = (whole: DesktopContext): StartStep[] => [
+    { run: () => whole.settings.addAreas(subjects.settings) },
     { run: () => context.server?.rehearse() },
+    { run: () => keepPort(context), failure: '无法保存本地服务端口，下次启动可能需要重新选择输出设备' },
     ...subjects.start,
-    { run: () => registerOperations(context, [...subjects.operations, closing.operations]) },
+    { run: () => registerOperations(whole, [...subjects.operations, closing.operations]) },
     { run: () => context.showMenu() },
   ]
   try {
     await runStart(opening, log)
-    await loadSubjects()
-    await runStart(behindTheWindow(), log)
+    await runStart(behindTheWindow(await loadRest()), log)
   } catch (error) {
     return fail(error, context.mainWindow)
   }
@@ -166,14 +171,14 @@ async function run(context: DesktopContext): Promise<void> {
 }
 
 /** What is drawn before the page, and said beside it, follows the operator's choice from the start. */
-function dressProgram({ host, preferences }: DesktopContext): void {
+async function dressProgram({ host, preferences }: OpeningContext): Promise<void> {
   const { locale, theme } = preferences.getUiPreferences()
-  setLocale(locale)
+  await setLocale(locale)
   applyTheme(host, theme)
 }
 
 function createCloseHandshake(
-  context: DesktopContext,
+  context: OpeningContext,
   steps: () => CloseSteps,
   reason: () => CloseReason,
 ): CloseHandshake {

@@ -24,15 +24,14 @@ function telling(): Telling {
 
 const stackOf = (error: unknown) => (error instanceof Error && error.stack) || String(error)
 
-process.on('message', ({ job, input, locale }: JobRequest) => {
-  setLocale(locale)
-  runJob(job, input, telling()).then(
-    (value) => tell({ type: 'done', value }),
-    (error: unknown) => {
-      const message = error instanceof Error ? error.message : String(error)
-      tell({ type: 'failed', message, code: errorCode(error), stack: stackOf(error) })
-    },
-  )
+process.on('message', async ({ job, input, locale }: JobRequest) => {
+  try {
+    await setLocale(locale)
+    tell({ type: 'done', value: await runJob(job, input, telling()) })
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error)
+    tell({ type: 'failed', message, code: errorCode(error), stack: stackOf(error) })
+  }
 })
 
 // An ordinary end would wait for a read that never comes back.

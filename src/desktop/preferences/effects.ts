@@ -22,9 +22,9 @@ export function preferenceEffects(shared: {
   rebuildMenu(): void
 }): PreferenceEffect[] {
   return [
-    (now, before) => {
+    async (now, before) => {
       if (now.locale === before.locale) return
-      setLocale(now.locale)
+      await setLocale(now.locale)
       shared.rebuildMenu()
     },
     (now, before) => {

@@ -98,7 +98,7 @@ test('phones learn when they may send, before they have sent anything', async ()
 
 test('a phone reads Chinese, also while the window speaks English', async () => {
   const { tools } = (await openLibrary()).library
-  setLocale('en')
+  await setLocale('en')
   onTestFinished(() => setLocale('zh'))
   const extractAudio: SongTransferOptions['extractAudio'] = (video, options) =>
     extractVideoAudio(video, { ...options, foreign: tools.foreign, ffmpegPath })

@@ -18,7 +18,7 @@ export async function readLastPort(storage: StateStorage, folder: string): Promi
   return (await storage.loadJson(fileIn(folder), null, isPortRecord))?.port
 }
 
-/** In both copies of the record: on another port, the browser would not know the chosen outputs again. */
+/** In both copies of the record. */
 export async function rememberPort(storage: StateStorage, folder: string, port: number): Promise<void> {
   const text = JSON.stringify({ port })
   await storage.atomicWriteSerializedJson(fileIn(folder), text)

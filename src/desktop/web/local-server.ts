@@ -1,8 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
-import { Readable } from 'node:stream'
-import type { ReadableStream as NodeReadableStream } from 'node:stream/web'
 import { thrownText } from '#shared/text/failure-text'
 import { PRODUCT_NAME } from '#shared/text/product'
 import { sameSecret } from '../lan/same-secret'
@@ -10,7 +8,7 @@ import { type OpenServer, openServer } from '../lan/server'
 import { errorCode } from '../storage/files'
 import type { Log } from '../storage/state-storage'
 import { t } from '../text/localization'
-import { sendFile, sendHtml, sendStream, sendText } from './answers'
+import { sendFile, sendHtml, sendText } from './answers'
 import { errorPage } from './error-page'
 import { commonHeaders, contentPolicy, SESSION_HEADER } from './headers'
 import { type Invitation, Invitations } from './invitation'
@@ -32,7 +30,7 @@ export interface LocalServer {
   readonly port: number
   /** Known to the windows' request rule only. */
   readonly sessionToken: string
-  /** Draws the page once for nobody, so that its first answer keeps no window waiting. Fails when the build lacks it. */
+  /** Draws the page ahead, for the window that is invited to it. Fails when the build lacks it. */
   rehearse(): Promise<void>
   /** The page's address for a window that is about to open. */
   invite(): Invitation
@@ -60,7 +58,21 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
   const invitations = new Invitations()
   const enteredFiles = new EnteredFiles(options.media)
   let origin = ''
-  const session = () => ({ ...options, renderer, sessionToken, invitations, enteredFiles, origin })
+  let ahead: DrawnPage | null = null
+  const takeDrawn = () => {
+    const page = ahead
+    ahead = null
+    return page
+  }
+  const session = () => ({
+    ...options,
+    renderer,
+    sessionToken,
+    invitations,
+    takeDrawn,
+    enteredFiles,
+    origin,
+  })
   const server = createServer((request, response) => void answer(session(), request, response))
   const { port, close } = await listen(server, options.preferredPort)
   origin = `http://127.0.0.1:${port}`
@@ -69,11 +81,7 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
     port,
     sessionToken,
     async rehearse() {
-      const page = await draw(
-        session(),
-        new Request(origin, { headers: { 'Content-Security-Policy': newPolicy() } }),
-      )
-      await page.text()
+      ahead = await draw(session(), origin, new Headers())
     },
     invite: () => invitations.create(origin),
     close,
@@ -104,15 +112,17 @@ interface Session extends LocalServerOptions {
   renderer: () => Promise<PageRenderer>
   sessionToken: string
   invitations: Invitations
+  /** The page that was drawn ahead. Its policy is good for one answer. */
+  takeDrawn: () => DrawnPage | null
   enteredFiles: EnteredFiles
   origin: string
 }
 
 async function answer(session: Session, request: IncomingMessage, response: ServerResponse): Promise<void> {
   try {
+    const ours = isOurs(session, request)
     const mayEnter =
-      isForUs(session, request) &&
-      (isOurs(session, request) || (await session.invitations.accept(request.url ?? '')))
+      isForUs(session, request) && (ours || (await session.invitations.accept(request.url ?? '')))
     if (!mayEnter) return sendText(response, 403, 'Forbidden')
     if (request.method !== 'GET' && request.method !== 'HEAD') {
       return sendText(response, 405, 'Method Not Allowed', { Allow: 'GET, HEAD' })
@@ -138,7 +148,7 @@ async function answer(session: Session, request: IncomingMessage, response: Serv
       else await sendFile(response, file.path)
       return
     }
-    await render(session, request, response, url)
+    await render(session, request, response, url, ours ? null : session.takeDrawn())
   } catch (error) {
     session.log('local request failed', error)
     if (response.headersSent) response.destroy()
@@ -156,10 +166,24 @@ const isOurs = ({ sessionToken }: Session, { headers }: IncomingMessage) =>
 
 const newPolicy = () => contentPolicy(`'nonce-${randomBytes(18).toString('base64')}'`)
 
-async function draw(session: Session, request: Request): Promise<Response> {
+interface DrawnPage {
+  status: number
+  headers: [name: string, value: string][]
+  body: Buffer
+}
+
+async function draw(session: Session, address: string | URL, headers: Headers): Promise<DrawnPage> {
+  const policy = newPolicy()
+  headers.set('Content-Security-Policy', policy)
   const renderer = await session.renderer()
   const environment = rendererEnvironment(join(session.buildFolder, 'client'), session.caption)
-  return renderer.fetch(request, environment, rendererContext(session.log))
+  const request = new Request(address, { headers })
+  const page = await renderer.fetch(request, environment, rendererContext(session.log))
+  return {
+    status: page.status,
+    headers: [['Cache-Control', 'no-store'], ...page.headers, ...Object.entries(commonHeaders(policy))],
+    body: Buffer.from(await page.arrayBuffer()),
+  }
 }
 
 async function render(
@@ -167,22 +191,14 @@ async function render(
   request: IncomingMessage,
   response: ServerResponse,
   url: URL,
+  drawn: DrawnPage | null,
 ): Promise<void> {
-  const policy = newPolicy()
-  const headers = new Headers()
+  const given = new Headers()
   for (const [name, values] of Object.entries(request.headersDistinct)) {
-    if (name !== SESSION_HEADER) for (const value of values ?? []) headers.append(name, value)
+    if (name !== SESSION_HEADER) for (const value of values ?? []) given.append(name, value)
   }
-  headers.set('Content-Security-Policy', policy)
-  const rendered = await draw(session, new Request(url, { method: request.method ?? 'GET', headers }))
-
-  response.statusCode = rendered.status
-  response.setHeader('Cache-Control', 'no-store')
-  for (const [name, value] of rendered.headers) response.setHeader(name, value)
-  for (const [name, value] of Object.entries(commonHeaders(policy))) response.setHeader(name, value)
-  if (request.method === 'HEAD' || !rendered.body) {
-    response.end()
-    return
-  }
-  await sendStream(response, Readable.fromWeb(rendered.body as NodeReadableStream))
+  const { status, headers, body } = drawn ?? (await draw(session, url, given))
+  response.statusCode = status
+  for (const [name, value] of headers) response.setHeader(name, value)
+  response.end(request.method === 'HEAD' ? undefined : body)
 }

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { startArguments } from '#shared/bridge/start-arguments'
 import { WINDOW_TITLE } from '#shared/text/product'
-import type { DesktopContext } from '../context'
+import type { OpeningContext } from '../context'
 import type { HostWindow } from '../host/host'
 import { windowAppearance } from '../preferences/window-appearance'
 import { installAuxiliaryWindows } from './auxiliary-windows'
@@ -21,7 +21,7 @@ export interface MainWindowOptions {
 
 /** Opens the player's window, still without a page, so that the platform gets ready while the start goes on. */
 export async function openMainWindow(
-  context: DesktopContext,
+  context: OpeningContext,
   { closing, pageEndings }: MainWindowOptions,
 ): Promise<HostWindow> {
   const { host, log, server } = context
@@ -72,7 +72,7 @@ export async function openMainWindow(
 export async function loadMainPage({
   mainWindow,
   server,
-}: Pick<DesktopContext, 'mainWindow' | 'server'>): Promise<void> {
+}: Pick<OpeningContext, 'mainWindow' | 'server'>): Promise<void> {
   if (!mainWindow || !server) throw new Error('No window or no server for the page')
   await mainWindow.load(server.origin)
 }

@@ -1,8 +1,6 @@
 import './icon.css'
 import iconSprite from './icons.svg?raw'
 
-export { iconSprite }
-
 export const ICON_NAMES = [
   'brand',
   'play',
@@ -69,7 +67,14 @@ export type IconName = (typeof ICON_NAMES)[number]
 
 /** Puts the drawings into a document, once; each window that shows icons needs them. */
 export function installIcons(target: Document): void {
-  if (!target.getElementById('icon-brand')) target.body.insertAdjacentHTML('afterbegin', iconSprite)
+  if (!target.getElementById('icon-play')) target.body.insertAdjacentHTML('afterbegin', iconSprite)
+}
+
+/** One drawing alone, for a document that shows no other yet. */
+export function singleIcon(name: IconName): string {
+  const [start] = /^<svg[^>]*>/.exec(iconSprite)!
+  const [drawing] = new RegExp(`<symbol id="icon-${name}".*?</symbol>`, 's').exec(iconSprite)!
+  return `${start}${drawing}</svg>`
 }
 
 /** Always beside a text or in a control with a name: an icon alone tells a screen reader nothing. */

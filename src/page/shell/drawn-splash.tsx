@@ -1,11 +1,11 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import type { Locale } from '#shared/preferences/ui-preferences'
-import { iconSprite } from '../controls/icon'
+import { singleIcon } from '../controls/icon'
 import { setUiPreferences } from '../preferences/store'
 import { StartupSplash } from './startup-splash'
 
-/** What the document shows before any script has run. The build draws it, so that no start waits for that. */
+/** What the document shows before any script has run, until the page draws. The build makes it, so no start waits for that. */
 export function drawnSplash(locale: Locale): string {
   setUiPreferences({ locale })
-  return `${iconSprite}<div id="root">${renderToStaticMarkup(<StartupSplash />)}`
+  return `<div id="root">${renderToStaticMarkup(<StartupSplash />)}${singleIcon('brand')}`
 }

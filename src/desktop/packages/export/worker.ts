@@ -16,7 +16,7 @@ process.title = 'Ombrixlive Show Export'
 const tell = (message: FromWorker) => void process.send?.(message)
 
 async function exportShow(json: string, task: ExportTask): Promise<PackageSummary> {
-  setLocale(task.locale)
+  await setLocale(task.locale)
   const onProgress = (progress: StepProgress) => tell({ type: 'progress', progress })
   const { projects: given, general }: ShowExportContent = JSON.parse(json)
   const { projects, settings } = buildShowExport({

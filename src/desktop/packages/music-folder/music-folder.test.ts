@@ -26,7 +26,7 @@ const card = (letter: string, fileName: string, patch: Partial<AudioTrack> = {})
 
 afterEach(() => setLocale('zh'))
 
-test('music lies under its own names by category, and by show when there are several', () => {
+test('music lies under its own names by category, and by show when there are several', async () => {
   const gala = show(
     [
       card('a', '开场.mp3', { categoryId: 'one' }),
@@ -51,7 +51,7 @@ test('music lies under its own names by category, and by show when there are sev
     'a 晚会 (2)/Other.m4a',
     'a 未分类/开场.m4a',
   ])
-  setLocale('en')
+  await setLocale('en')
   const small = show([card('a', 'x.mp3', { originalMediaId: id('b'), pitchSemitones: -1 })], {
     name: 'gala- 1-2',
   })
