@@ -13,11 +13,11 @@ function start(options: { platform?: string; userAgent?: string; desktop?: objec
   return { ...dataset, lang }
 }
 
-test('theme, language and system come from the operator’s record and the desktop side', () => {
+test('theme, language and system come from the desktop side, else from the page’s own copy', () => {
+  localStorage.setItem(UI_PREFERENCES_KEY, '{"theme":"rock"}')
+  expect(start()).toMatchObject({ theme: 'graphite', lang: 'zh-CN' })
   const desktop = { platform: 'linux', initialUiPreferences: { theme: 'dark', locale: 'en' } }
   expect(start({ desktop })).toEqual({ platform: 'linux', theme: 'dark', lang: 'en' })
-  localStorage.setItem(UI_PREFERENCES_KEY, '{"theme":"rock"}')
-  expect(start({ desktop })).toEqual({ platform: 'linux', theme: 'graphite', lang: 'zh-CN' })
 })
 
 test('an ordinary browser tells its system itself', () => {

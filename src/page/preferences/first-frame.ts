@@ -14,8 +14,9 @@ export function prepareFirstFrame(host: FirstFrameHost): void {
   const platform = host.desktop?.platform ?? platformOf(host.navigator)
   host.document.documentElement.dataset.platform = platform
   if (platform === 'win32') fetchFontsEarly(host.document)
-  const stored = storedUiPreferences(host)
-  const { theme, locale } = isRecord(stored) ? stored : {}
+  // The desktop side's record decides in the end, and opening the page's own copy would hold up the first frame.
+  const known = host.desktop?.initialUiPreferences ?? storedUiPreferences(host)
+  const { theme, locale } = isRecord(known) ? known : {}
   dressDocument(host.document, { theme: normalizeUiTheme(theme), locale: locale === 'en' ? 'en' : 'zh' })
 }
 

@@ -38,7 +38,7 @@ export function messagePage(content: Content, colours: DialogColours, column = f
 * { box-sizing: border-box; margin: 0; }
 body {
   padding: 28px 32px 24px; background: ${colours.paper}; color: ${colours.ink}; cursor: default;
-  font: 14px/22px Inter, "Noto Sans SC", "PingFang SC", "Microsoft YaHei UI", "Noto Sans CJK SC", system-ui, sans-serif;
+  font: 14px/22px Inter, "Noto Sans SC", "Noto Sans CJK SC", "PingFang SC", "Microsoft YaHei UI", system-ui, sans-serif;
 }
 h1 { font-size: 18px; font-weight: 650; line-height: 26px; }
 p { max-height: 300px; margin-top: 8px; overflow: auto; color: ${colours.detail}; white-space: pre-wrap; overflow-wrap: anywhere; }
