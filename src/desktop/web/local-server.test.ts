@@ -112,6 +112,20 @@ test('a window that is opening gets the page by its invitation, once and not too
   expect([early, (await invited).status]).toEqual(['kept back', 200])
 })
 
+test('the page that was drawn ahead is given out once, since its policy lets its own scripts run', async () => {
+  await server.rehearse()
+  const windows = [server.invite(), server.invite()]
+  const policies = new Set<string>()
+  for (const { address, release } of windows) {
+    release()
+    const { headers, body } = await ask(address.slice(server.origin.length), { [SESSION_HEADER]: '' })
+    const policy = String(headers['content-security-policy'])
+    expect(String(body)).toContain(policy)
+    policies.add(policy)
+  }
+  expect(policies.size).toBe(2)
+})
+
 test.each([
   ['bytes=0-', 206, 'bytes 0-299/300'],
   ['bytes=-500', 206, 'bytes 0-299/300'],
