@@ -1,4 +1,5 @@
 import { Scope } from '#shared/scope'
+import { CUE_END_TOLERANCE } from '#shared/show/cue-range'
 import {
   MarkerLinkGate,
   type MarkerLinkResult,
@@ -70,8 +71,6 @@ export interface MarkerLinkPlayback {
 }
 
 const HAVE_FUTURE_DATA = 3
-/** This close before the out point, the media counts as having reached it. */
-const END_TOLERANCE = 0.004
 const NO_LINKS: readonly WaveformMarkerLink[] = []
 
 /** What the owner or the element has begun to do with the position, until the next step has seen it. */
@@ -481,7 +480,7 @@ class MarkerWatcher implements MarkerLinkPlayback {
   #reachOutPoint(state: MarkerLinkState): void {
     if (this.#pendingStart !== null || this.#rebase || this.#intent === 'seek') return
     const turned = this.#options.pass() > this.#pass
-    const reached = turned || this.#options.position() >= state.cueOut - END_TOLERANCE
+    const reached = turned || this.#options.position() >= state.cueOut - CUE_END_TOLERANCE
     if (this.#lastPosition === null || !reached) return
     this.#lastPosition = state.cueOut
     this.#dispatch(this.#gate.advance(this.#sample(state, state.cueOut), state.links ?? NO_LINKS).triggers)

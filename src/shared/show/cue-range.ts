@@ -16,3 +16,11 @@ export function cueEnd(track: CueRange): number {
   const out = Number(track.cueOut)
   return clamp(out > 0 ? out : track.duration, cueStart(track), track.duration)
 }
+
+/** A position this close before the out point counts as having reached it. */
+export const CUE_END_TOLERANCE = 0.004
+
+/** Too short to hear: such a card has ended wherever its media stands, never loops, and no sequence waits for it. */
+export function isEmptyRange(track: CueRange): boolean {
+  return cueEnd(track) - cueStart(track) <= CUE_END_TOLERANCE
+}

@@ -1,11 +1,10 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
-import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, holdParam, scheduleFadeDown, setParam, valueNow } from '../params'
 import type { Deck } from './deck'
 import { HELD_SECONDS } from './decoder'
-import { aheadOfClock, applyDecoderSettings, trackGain } from './gain'
-import { endsWithFile, passSeconds, rangeEnd } from './loop-file'
+import { applyDecoderSettings, trackGain } from './gain'
+import { heardNow, passEnd, passLength } from './pass'
 
 /** Ramp to silence where a card without a fade-out is cut: its out point, or the end of a loop's pass. */
 const CUT_SECONDS = 0.005
@@ -18,27 +17,6 @@ const SETTLE_SECONDS = 0.03
 
 /** A length that may come out of a damaged file. */
 export const seconds = (value: number) => (Number.isFinite(value) ? Math.max(0, value) : 0)
-
-/** The sound goes on behind the end of this pass, without any work of the page. */
-const turnsByItself = ({ decoder, exchange }: Deck) => decoder.range !== null || exchange?.certain === true
-
-/**
- * Whether a pass has to end in silence: where the sound would go on and must not, where the decoder is turned back,
- * and where the next pass begins with a fade-in.
- */
-function isCut(deck: Deck, track: Track): boolean {
-  if (turnsByItself(deck)) return !track.loop || track.fadeIn > 0
-  return track.loop || cueEnd(track) < track.duration - 0.01
-}
-
-/** Where the present pass ends, in seconds of the file. */
-export function passEnd({ decoder: { range } }: Pick<Deck, 'decoder'>, track: Track): number {
-  if (!range) return cueEnd(track)
-  return endsWithFile(track) ? rangeEnd(range) : Math.min(rangeEnd(range), cueEnd(track))
-}
-
-/** When the sound that the decoder gives now reaches the envelope, as far as its position tells. */
-export const heardNow = (context: BaseAudioContext) => audioNow(context) + HELD_SECONDS
 
 /** Ends what the envelope does, at once or later. */
 export function cancelRamp(deck: Deck, from = deck.envelope.context.currentTime): void {
@@ -66,11 +44,11 @@ export function silenceDeck(deck: Deck): void {
   gain.linearRampToValueAtTime(0, now + HELD_SECONDS)
 }
 
-/** How a pass that still lasts so long ends, in real seconds. */
-function passParts(deck: Deck, track: Track, remaining: number) {
+/** What is to be heard of a pass that still lasts so long, in real seconds. */
+function passParts(deck: Deck, track: Track, remaining: number, isCut: boolean) {
   const rate = safePlaybackRate(track.playbackRate)
   const fadeOut = Math.min(seconds(track.fadeOut) / rate, remaining)
-  const cut = fadeOut === 0 && isCut(deck, track) ? CUT_SECONDS + CUT_MARGIN_SECONDS : 0
+  const cut = fadeOut === 0 && isCut ? CUT_SECONDS + CUT_MARGIN_SECONDS : 0
   /** Until its end begins to be heard. */
   const body = Math.max(0, remaining - fadeOut - cut)
   return { rate, remaining, fadeOut, cut, body, gain: trackGain(track, deck.loudnessEnabled) }
@@ -78,20 +56,14 @@ function passParts(deck: Deck, track: Track, remaining: number) {
 
 /** What is left of the card, or of the present pass of a loop. */
 export function cueLeft(deck: Deck, track: Track) {
-  const { position, decoder, pass, lastPass, exchange, envelope } = deck
-  const rate = safePlaybackRate(track.playbackRate)
+  const { left, sound } = passEnd(deck, track)
+  const { decoder, position } = deck
+  const turns = sound === 'runs on' && track.loop
   // A loop that was switched off too late has one more pass.
-  const more = decoder.range && lastPass > pass && !track.loop ? passSeconds(decoder.range) / rate : 0
-  // A turn that is certain ends the pass, wherever the card's points have been moved since.
-  const left = exchange?.certain
-    ? exchange.turn - heardNow(envelope.context)
-    : (passEnd(deck, track) - position - aheadOfClock(track)) / rate
-  return { position, ...passParts(deck, track, Math.max(0, left) + more) }
+  const more = sound === 'runs on' && !track.loop ? passLength(decoder, track) : 0
+  const isCut = turns ? track.fadeIn > 0 : sound !== 'runs out'
+  return { position, ...passParts(deck, track, Math.max(0, left) + more, isCut) }
 }
-
-/** Real seconds until the card has to be silent: a loop that turns by itself has no end. */
-export const endsIn = (deck: Deck, track: Track): number =>
-  track.loop && turnsByItself(deck) ? Number.POSITIVE_INFINITY : cueLeft(deck, track).remaining
 
 /** Schedules how the sound ends: the fade-out, or a short ramp where it is cut. */
 export function scheduleTail(param: AudioParam, now: number, left: ReturnType<typeof passParts>): void {
@@ -202,19 +174,19 @@ const AHEAD_SECONDS = 1
 /** Plans how the coming passes of a loop begin and end: the decoder turns by itself, also while the page sleeps. */
 export function planPasses(deck: Deck, track: Track): void {
   const hasFades = track.fadeIn > 0 || track.fadeOut > 0
-  if (!track.loop || !hasFades || !turnsByItself(deck) || deck.stopRequest || deck.seekTransition) return
+  if (!track.loop || !hasFades || deck.stopRequest || deck.seekTransition) return
+  const { left, sound } = passEnd(deck, track)
+  if (sound !== 'runs on') return
   const { gain: param, context } = deck.envelope
   const now = heardNow(context)
-  const { remaining, rate } = cueLeft(deck, track)
-  const decoder = (deck.exchange?.certain && deck.next) || deck.decoder
-  const length = (passEnd({ decoder }, track) - cueStart(track)) / rate
+  const length = passLength((deck.exchange?.certain && deck.next) || deck.decoder, track)
   if (!(length > 0)) return
+  const parts = passParts(deck, track, length, track.fadeIn > 0)
+  const fadeIn = Math.min(seconds(track.fadeIn) / parts.rate, parts.body)
   for (let pass = (deck.plannedPass ?? deck.pass) + 1; ; pass++) {
     // By the media clock as it is now: a look at which it was late must not delay all passes that follow.
-    const begin = now + remaining + (pass - deck.pass - 1) * length
+    const begin = now + Math.max(0, left) + (pass - deck.pass - 1) * length
     if (begin > now + AHEAD_SECONDS) return
-    const parts = passParts(deck, track, length)
-    const fadeIn = Math.min(seconds(track.fadeIn) / rate, parts.body)
     // What is left of the fade-out before it would come after it, and silence this pass.
     param.cancelScheduledValues(begin)
     param.setValueAtTime(fadeIn > 0 ? 0 : parts.gain, begin)

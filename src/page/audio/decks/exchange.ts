@@ -5,9 +5,10 @@ import type { Track } from '#shared/show/records'
 import { audioNow, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, type Exchange, HAVE_FUTURE_DATA } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
-import { continueCueEnvelope, cueLeft, heardNow } from './envelope'
+import { continueCueEnvelope } from './envelope'
 import { aheadAtStart } from './gain'
 import { type LoopRange, sameRange } from './loop-file'
+import { heardNow, passEnd } from './pass'
 
 /** The next decoder is started so long before the turn, unheard. */
 const AHEAD_SECONDS = 0.3
@@ -99,7 +100,7 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
   }
 
   // In both, the audio clock comes first: it stands still while the position is read.
-  const passEnds = () => heardNow(context) + cueLeft(deck, latest()).remaining
+  const passEnds = () => heardNow(context) + passEnd(deck, latest()).left
   const nextWoke = () =>
     audioNow(context) - (next.played + aheadAtStart(latest())) / safePlaybackRate(next.audio.playbackRate)
 

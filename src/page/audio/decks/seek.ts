@@ -5,9 +5,10 @@ import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFall, setParam, valueNow, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
-import { cancelRamp, cueLeft, heardNow, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
+import { cancelRamp, cueLeft, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
 import { dropNext, isReady, replaceDecoder } from './exchange'
 import { playbackSettingsKey } from './gain'
+import { heardNow } from './pass'
 import { OLD_PLACE_SECONDS } from './rest'
 
 /** Dip to silence before the decoder moves. */

@@ -1,8 +1,9 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import type { Track } from '#shared/show/records'
 import type { Deck } from './deck'
-import { continueCueEnvelope, passEnd, silenceDeck } from './envelope'
+import { continueCueEnvelope, silenceDeck } from './envelope'
 import { applyDecoderSettings, playbackSettingsKey, trackForDeck } from './gain'
+import { passEnd } from './pass'
 
 /** True when the deck's loudness gate changed; a deck that was up to date stays up to date. */
 export function setDeckLoudnessEnabled(deck: Deck, track: Track, enabled: boolean): boolean {
@@ -23,6 +24,8 @@ export function applyDeckSettings(deck: Deck, track: Track): void {
   const key = playbackSettingsKey(heard, deck.loudnessEnabled)
   if (deck.disposed || deck.appliedSettings === key) return
   deck.appliedSettings = key
+  // At another speed, the turn to another decoder comes at another moment.
+  if (deck.audio.playbackRate !== safePlaybackRate(heard.playbackRate)) deck.exchange?.cancel()
   applyDecoderSettings(deck.audio, heard)
   if (deck.next) applyDecoderSettings(deck.next.audio, heard)
   followLoop(deck, heard)
@@ -42,9 +45,8 @@ function followLoop(deck: Deck, track: Track): void {
   if (track.loop) {
     deck.lastPass = Number.POSITIVE_INFINITY
   } else if (deck.lastPass === Number.POSITIVE_INFINITY) {
-    const left = (passEnd(deck, track) - deck.position) / safePlaybackRate(track.playbackRate)
-    // An out point that was just put behind the playhead ends the card now.
-    const tooLate = deck.decoder.range !== null && !deck.audio.paused && left >= 0 && left < TOO_LATE_SECONDS
+    const { left, sound } = passEnd(deck, track)
+    const tooLate = sound === 'runs on' && !deck.audio.paused && left < TOO_LATE_SECONDS
     deck.lastPass = deck.pass + (tooLate ? 1 : 0)
   }
 }

@@ -2,13 +2,20 @@ import { cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFadeDown, valueNow, whenAudioTimePassed } from '../params'
 import type { Deck, StopMode, StopRequest } from './deck'
-import { cancelRamp, endsIn, seconds, silenceDeck } from './envelope'
+import { cancelRamp, seconds, silenceDeck } from './envelope'
+import { passEnd } from './pass'
 import { sounds } from './questions'
 
 /** A ramp of at most this length is a switch. */
 const INSTANT_SECONDS = 0.01
 /** A second stop shortens a running fade only by more than this. */
 const SHORTENING_MARGIN = 0.001
+
+/** Until the card has to be silent, in real seconds: a loop that turns by itself has no end. */
+function silentIn(deck: Deck, track: Track): number {
+  const { left, sound } = passEnd(deck, track)
+  return sound === 'runs on' ? Number.POSITIVE_INFINITY : Math.max(0, left)
+}
 
 /** Fades the envelope out; `onDone` is called once, when the audio clock has reached the end of the fade. */
 function fadeAway(deck: Deck, length: number, onDone: () => void): void {
@@ -52,7 +59,7 @@ export function stopDeckWithFade(
   else deck.markerPlayback?.pause()
 
   const now = deck.envelope.context.currentTime
-  const fade = !sounds(deck) || !track ? 0 : Math.min(seconds(fadeSeconds), endsIn(deck, track))
+  const fade = !sounds(deck) || !track ? 0 : Math.min(seconds(fadeSeconds), silentIn(deck, track))
   const deadline = now + fade
 
   const running = deck.stopRequest

@@ -1,20 +1,13 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
-import { cueEnd, cueStart } from '#shared/show/cue-range'
+import { CUE_END_TOLERANCE, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import {
-  passEnd,
-  planPasses,
-  RISE_SECONDS,
-  scheduleCueEnvelope,
-  silenceDeck,
-} from '../../audio/decks/envelope'
+import { planPasses, RISE_SECONDS, scheduleCueEnvelope, silenceDeck } from '../../audio/decks/envelope'
 import { exchangeAtTurn, isReady, replaceDecoder } from '../../audio/decks/exchange'
 import { keepForm } from '../../audio/decks/form'
 import { playbackSettingsKey } from '../../audio/decks/gain'
-import { rangeEnd } from '../../audio/decks/loop-file'
+import { type PassEnd, passEnd, passLength } from '../../audio/decks/pass'
 import { loopDeckSmoothly } from '../../audio/decks/seek'
 import type { PlayerCore } from '../core/core'
-import { CUE_END_TOLERANCE, isEmptyRange } from '../core/cue-range'
 import { type DeckCard, loops } from './deck-card'
 import { seekSounding } from './moved-positions'
 
@@ -55,24 +48,17 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
     const track = heard()
     keepForm(loopFiles, deck, heard)
     tellTurn(track)
-    const media = isEmptyRange(track) ? 0 : passEnd(deck, track) - deck.position
-    if (deck.pass > deck.lastPass || (media <= CUE_END_TOLERANCE && !turnsHere(track))) {
+    const end = passEnd(deck, track)
+    if (end.sound !== 'runs on' && mediaSeconds(end.left) <= CUE_END_TOLERANCE) {
       reachEnd(track)
       return
     }
-    const left = media / safePlaybackRate(deck.audio.playbackRate)
     planPasses(deck, track)
-    const prepares = replaceAt(track, left)
-    if (!deck.exchange) deck.endTimer = env.timer(wakeIn(track, left, prepares), arm)
+    const prepares = replaceAt(track, end.left)
+    if (!deck.exchange) deck.endTimer = env.timer(wakeIn(end, prepares), arm)
   }
 
-  /** The sound goes on into the next pass without the page. */
-  const turnsHere = (track: Track) => {
-    const { range } = deck.decoder
-    if (!range || deck.pass >= deck.lastPass) return false
-    // An out point that was moved into the running pass ends it.
-    return !loops(track) || passEnd(deck, track) > rangeEnd(range) - CUE_END_TOLERANCE
-  }
+  const mediaSeconds = (left: number) => left * safePlaybackRate(deck.audio.playbackRate)
 
   function tellTurn(track: Track): void {
     if (deck.pass === deck.knownPass || deck.pass > deck.lastPass) return
@@ -81,10 +67,10 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
     if (loops(track) && isPrimary()) ops.transportChanged()
   }
 
-  function wakeIn(track: Track, left: number, prepares: boolean): number {
+  function wakeIn({ left, sound }: PassEnd, prepares: boolean): number {
     if (prepares && left > TURN_AHEAD) return (left - TURN_AHEAD) * 1000 + TURN_PASSED_MS
-    if (turnsHere(track)) return left * 1000 + TURN_PASSED_MS
-    const media = left * safePlaybackRate(deck.audio.playbackRate)
+    if (sound === 'runs on') return Math.max(0, left) * 1000 + TURN_PASSED_MS
+    const media = mediaSeconds(left)
     return media > CLOSE_RANGE ? (media - EARLY_WAKE) * 1000 * (left / media) : CLOSE_POLL_MS
   }
 
@@ -93,8 +79,7 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
     const { next } = deck
     const fades = track.fadeIn > 0 || track.fadeOut > 0
     if (!next || deck.stopRequest || deck.seekTransition) return fades
-    const pass = (cueEnd(track) - cueStart(track)) / safePlaybackRate(track.playbackRate)
-    const atTurn = loops(track) && pass > TURN_AHEAD
+    const atTurn = loops(track) && passLength(next, track) > TURN_AHEAD
     if (isReady(next) && !atTurn) seekSounding(core, track, deck, deck.position)
     else if (isReady(next) && left <= TURN_AHEAD) exchangeAtTurn(deck, heard)
     return true

@@ -1,8 +1,7 @@
 import { sounds } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
-import { MANUAL_END } from '../core/cue-range'
 import type { CuePointOps } from '../core/ops'
-import { commitPosition, seekSounding } from './moved-positions'
+import { commitPosition, MANUAL_END, seekSounding } from './moved-positions'
 
 /** What a deck makes of a cue point that is moved while its card is open. */
 export function createCuePoints(core: PlayerCore): CuePointOps {

@@ -1,8 +1,8 @@
+import { isEmptyRange } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import type { Deck } from '../../audio/decks/deck'
 import { trackForDeck } from '../../audio/decks/gain'
 import { type PlayerCore, primaryOf } from '../core/core'
-import { isEmptyRange } from '../core/cue-range'
 
 /** A deck with its card, which is read afresh at each use: it may have been edited, or started anew. */
 export interface DeckCard {

@@ -205,6 +205,31 @@ it('an out point that is moved on just before the turn silences nothing', async 
   expect(Math.min(...(await levels(3)))).toBeGreaterThan(0.8)
 })
 
+it('an in point that is moved silences nothing of the pass that still has the old one', async () => {
+  const { player, levels } = await looping({ loop: true, fadeOut: 0.5 })
+  await player.open('song')
+  await player.advance(3.8)
+  player.ops.updateStageCueRange('song', 'in', 12)
+  await player.advance(0.3)
+  expect(Math.min(...(await levels(3)))).toBeGreaterThan(0.8)
+})
+
+it.each([
+  [0.5, 13.9],
+  [2, 10.95],
+])(
+  'a loop whose speed is set to %s just before it takes over turns at its end',
+  async (playbackRate, place) => {
+    const { player, deck, levels } = await looping({})
+    await player.open('song')
+    player.ops.patchTrack('song', { loop: true })
+    await player.advance(3.5)
+    player.ops.patchTrack('song', { playbackRate })
+    expect(new Set(await levels(0.7))).toEqual(new Set([1]))
+    expect(Math.abs(deck().position - place)).toBeLessThan(0.05)
+  },
+)
+
 it('a loop that is switched off with its out point behind the playhead ends there and then', async () => {
   const { player } = await looping({ loop: true })
   await player.open('song')

@@ -4,8 +4,10 @@ import type { Deck, OutputBus } from '../../audio/decks/deck'
 import { trackForDeck } from '../../audio/decks/gain'
 import { seekDeckSmoothly } from '../../audio/decks/seek'
 import type { PlayerCore } from '../core/core'
-import { MANUAL_END } from '../core/cue-range'
 import type { Caller } from '../core/moments'
+
+/** Playhead and out point brought this close together mean that the operator ended the card. */
+export const MANUAL_END = 0.05
 
 /** Writes down where a card's playhead has been put. `by` is missing when the deck has moved by itself. */
 export function commitPosition(
