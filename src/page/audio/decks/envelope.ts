@@ -65,6 +65,13 @@ export function cueLeft(deck: Deck, track: Track) {
   return { position, ...passParts(deck, track, Math.max(0, left) + more, isCut) }
 }
 
+/** How much the fade-out leaves of the sound so long before its end, in real seconds. A longer one begins with the card. */
+export function fadedTo(deck: Deck, track: Track, left: number): number {
+  const wanted = seconds(track.fadeOut) / safePlaybackRate(track.playbackRate)
+  const length = Math.min(wanted, passLength(deck.decoder, track))
+  return left < length ? (left / length) ** 2 : 1
+}
+
 /** Schedules how the sound ends: the fade-out, or a short ramp where it is cut. */
 export function scheduleTail(param: AudioParam, now: number, left: ReturnType<typeof passParts>): void {
   const { fadeOut, cut, body, gain } = left
@@ -98,16 +105,14 @@ export function openEnvelope(deck: Deck, track: Track): boolean {
  */
 export function joinEnvelope(deck: Deck, track: Track, fadeInUntil: number): boolean {
   cancelRamp(deck)
-  const { position, remaining, rate, gain } = cueLeft(deck, track)
+  const { position, remaining, gain } = cueLeft(deck, track)
   const length = seconds(track.fadeIn)
   const rises = length > 0 && fadeInUntil > position
   const from = fadeInUntil - length
   deck.fadeIn = rises ? { from, until: fadeInUntil } : null
   const risen = rises ? Math.max(0, (position - from) / length) : 1
-  // Where it is longer than the pass, it begins with it.
-  const fadeOut = Math.min(seconds(track.fadeOut), passEnd(deck, track) - cueStart(track)) / rate
-  const left = remaining < fadeOut ? (remaining / fadeOut) ** 2 : 1
-  setParam(deck.envelope.gain, gain * Math.min(risen, left), deck.envelope.context.currentTime)
+  const level = gain * Math.min(risen, fadedTo(deck, track, remaining))
+  setParam(deck.envelope.gain, level, deck.envelope.context.currentTime)
   applyDecoderSettings(deck.audio, track)
   return true
 }

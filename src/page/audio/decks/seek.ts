@@ -5,7 +5,7 @@ import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFall, setParam, valueNow, whenAudioTimePassed } from '../params'
 import { type Deck, HAVE_FUTURE_DATA, type SeekTransition } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
-import { cancelRamp, cueLeft, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
+import { cancelRamp, cueLeft, fadedTo, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
 import { dropNext, isReady, replaceDecoder } from './exchange'
 import { playbackSettingsKey } from './gain'
 import { heardNow } from './pass'
@@ -238,7 +238,7 @@ function scheduleSeekArrival(deck: Deck, track: Track): void {
   const start = now + OLD_PLACE_SECONDS
   cancelRamp(deck, start)
   const left = cueLeft(deck, track)
-  const { rate, remaining, fadeOut, body, gain } = left
+  const { remaining, fadeOut, body, gain } = left
   deck.fadeIn = null
   deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
   setParam(param, 0, start)
@@ -248,7 +248,7 @@ function scheduleSeekArrival(deck: Deck, track: Track): void {
   } else if (fadeOut > 0 && remaining > OLD_PLACE_SECONDS) {
     const rise = Math.min(FADE_IN_SECONDS, (remaining - OLD_PLACE_SECONDS) / 2)
     const tail = remaining - OLD_PLACE_SECONDS - rise
-    const level = gain * (tail / (track.fadeOut / rate)) ** 2
+    const level = gain * fadedTo(deck, track, tail)
     easeSeekGain(param, 0, level, start, rise)
     scheduleFall(param, level, 0, start + rise, tail)
   }

@@ -58,6 +58,14 @@ it('plays at the speed that it got in the moment of its start, from its first mo
   expect([...speeds]).toEqual([2])
 })
 
+it('is heard where it is put, though its fade-out is longer than the card', async () => {
+  const player = await go({ cards: [{ name: 'a', duration: 180, cueOut: 4, fadeOut: 10 }] })
+  await player.open('a')
+  player.ops.seekTo(1 / 180)
+  await player.advance(0.15)
+  expect(player.heard().a).toBeCloseTo((3 / 4) ** 2, 1)
+})
+
 it('takes the playhead along when the in point passes it, and leaves it alone otherwise', async () => {
   const player = await go({ cards: [{ name: 'a', duration: 300 }] })
   await player.open('a')
