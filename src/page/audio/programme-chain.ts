@@ -12,7 +12,10 @@ import { audioNow, glideParam, setParam } from './params'
 
 const FADER_SECONDS = 0.015
 /** A device that has failed is tried again this often. */
-const REOPEN_MS = 1000
+const REOPEN_MS = 300
+/** A card that is started meanwhile waits so long for it: the system's sound service starts anew in less. */
+const RETURN_LIMIT_MS = 3000
+const LOOK_MS = 20
 
 /** Left and right of a stage. */
 function createMeterTap(context: AudioContext, source: AudioNode): StereoAnalysers {
@@ -87,9 +90,11 @@ export function createProgrammeChain(
   async function reopen(): Promise<void> {
     if (!selectable || reopening || context.state === 'closed') return
     reopening = true
-    // The browser takes only outputs that it has heard of, and nobody lists them while nothing plays.
-    await host.audio.outputs?.().catch(() => {})
-    const opened = await inTurn(() => reopenSink(selectable, device, host.env.timer))
+    const opened = await inTurn(async () => {
+      // The browser takes only outputs that it has heard of, and nobody lists them while nothing plays.
+      await host.audio.outputs?.().catch(() => {})
+      await reopenSink(selectable, device, host.env.timer)
+    })
       .then(wake)
       .then(
         () => true,
@@ -102,6 +107,12 @@ export function createProgrammeChain(
     })
   }
   context.addEventListener('error', () => void reopen())
+
+  async function deviceReturned(): Promise<void> {
+    for (let waited = 0; selectable && isNowhere(selectable) && waited < RETURN_LIMIT_MS; waited += LOOK_MS) {
+      await new Promise<void>((resolve) => void host.env.timer(LOOK_MS, resolve))
+    }
+  }
 
   /** Starts a context that was suspended by the page, or interrupted by the system. */
   async function wake(): Promise<void> {
@@ -128,6 +139,7 @@ export function createProgrammeChain(
     wake,
     /** All that a card needs, so that it doesn't start in silence. */
     async resume(): Promise<void> {
+      await deviceReturned()
       await wake()
       if (!protection.isReady) await protection.ready
       if (element?.paused) element.play().catch(() => {})

@@ -184,7 +184,7 @@ export class TestAudioContext extends EventTarget {
   /** The test's answers: an error refuses. */
   refuseModule: Error | null = null
   refuseResume: Error | null = null
-  sinkId = ''
+  sinkId: string | { type: 'none' } = ''
   setSinkId?: (id: string | { type: 'none' }) => Promise<void>
   /** The device gives nothing, whatever the context says, until the context has moved. */
   failed = false

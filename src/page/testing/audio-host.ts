@@ -41,9 +41,9 @@ export function createTestAudio(clock: ManualClock): TestAudio {
   }
 
   /** Like a browser: only a device that is there can be selected. */
-  const selector = (owner: { sinkId: string }) => async (id: string) => {
+  const selector = (owner: Pick<TestAudioContext, 'sinkId'>) => async (id: string) => {
     await new Promise<void>((resolve) => void clock.timer(0, resolve))
-    if (id && !devices.some((device) => device.deviceId === id)) {
+    if (!devices.some((device) => device.deviceId === (id || 'default'))) {
       throw new DOMException('no such device', 'NotFoundError')
     }
     owner.sinkId = id
@@ -55,7 +55,7 @@ export function createTestAudio(clock: ManualClock): TestAudio {
       const moves = context.sinkId !== id
       const stands = context.state === 'running' && moves
       if (typeof id === 'string') await select(id)
-      else context.sinkId = 'none'
+      else context.sinkId = id
       if (moves) context.failed = false
       if (!stands) return
       context.become('suspended')
@@ -63,14 +63,16 @@ export function createTestAudio(clock: ManualClock): TestAudio {
     }
   }
   /** The devices on which the end of a graph is heard, and how loud. */
+  const deviceOf = ({ sinkId }: TestAudioContext) =>
+    typeof sinkId === 'object' ? 'none' : sinkId || 'default'
   const heardOn = (end: TestNode): [device: string, level: number][] => {
-    if (end === end.context.destination) return [[end.context.sinkId || 'default', 1]]
+    if (end === end.context.destination) return [[deviceOf(end.context), 1]]
     const stream = 'stream' in end ? (end.stream as TestStream) : null
     if (!stream) return []
     const elements = media.filter((one) => one.srcObject === stream && one.sounds)
     return [
       ...elements.map((one): [string, number] => [one.sinkId || 'default', 1]),
-      ...contexts.map((one): [string, number] => [one.sinkId || 'default', one.levelOf(stream)]),
+      ...contexts.map((one): [string, number] => [deviceOf(one), one.levelOf(stream)]),
     ]
   }
 

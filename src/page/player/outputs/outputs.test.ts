@@ -71,6 +71,18 @@ it('is heard again after the system’s sound has failed under a playing card', 
   expect(player.heard()).toEqual({ song: 1 })
 })
 
+it('a card that is started while the system’s sound service starts anew is heard once that is there', async () => {
+  const player = await go({ cards: [{ name: 'song' }] })
+  const devices = player.audio.devices.splice(0)
+  player.audio.contexts[0]!.failOutput()
+  await player.advance(1)
+  await player.open('song')
+  await player.advance(1)
+  player.audio.devices.push(...devices)
+  await player.advance(0.5)
+  expect([player.heard(), player.store.get().errorNotice]).toEqual([{ song: 1 }, null])
+})
+
 it('says that an output can’t be chosen while the computer gives no sound at all', async () => {
   const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
   player.audio.newContext = () => {
