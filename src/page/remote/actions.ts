@@ -64,10 +64,14 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
   }
 
   async function seek(seconds: number, trackId: string | undefined): Promise<void> {
-    const playing = library.track(store.get().playingId)
-    if (!playing) throw new Error('请先播放一首曲目')
+    const primary = library.track(store.get().playingId)
+    // A marker's card that plays on alone leads nothing, and the transport shows it.
+    const playing = primary ?? derived.hall()
+    if (!playing || !(primary || derived.transport().track?.id === playing.id)) {
+      throw new Error('请先播放一首曲目')
+    }
     if (trackId !== undefined && trackId !== playing.id) throw new Error(OTHER_CARD)
-    ops.seekTo(seconds / Math.max(0.001, playing.duration), 'main', 'phone')
+    ops.seekTo(seconds / Math.max(0.001, playing.duration), primary ? 'main' : 'display', 'phone')
     // Its answer brings the new position along, and a sounding card gets there a moment later.
     const isSeeking = () => ops.readDecks().some((deck) => deck.id === playing.id && deck.seeking)
     for (let look = 0; look < 20 && isSeeking(); look += 1) {

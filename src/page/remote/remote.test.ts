@@ -202,6 +202,13 @@ test('a phone seeks only in the card that it shows', async () => {
   expect(player.ops.readPlaybackSession('a')!.position).toBeLessThan(5)
   expect(await send({ ...seek, trackId: 'a' })).toBeUndefined()
   expect(player.ops.readPlaybackSession('a')!.position).toBeGreaterThanOrEqual(90)
+  await player.press('Escape')
+  expect(await send(seek)).toBe('请先播放一首曲目')
+  // A marker has started it, and the card that led has ended.
+  void player.ops.playCue(player.card('b'), { kind: 'marker' })
+  await player.advance(1)
+  expect(await send({ ...seek, trackId: 'b' })).toBeUndefined()
+  expect(player.ops.readPlaybackSession('b')!.position).toBeGreaterThanOrEqual(90)
 })
 
 test('phones hear of a stopped card until its fade has ended', async () => {
