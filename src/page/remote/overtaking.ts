@@ -4,6 +4,9 @@ import type { Player } from '../player/player'
 
 const STOPS: ReadonlySet<RemoteActionType> = new Set(['stop', 'stopEsc'])
 
+/** Who taps so soon after everything was stopped had made up his mind before. */
+const REACTION_MS = 300
+
 /**
  * On a slow network a tap arrives long after it was made. What the operator has started, paused or stopped in the hall
  * meanwhile, and every stop of a phone, is a later word.
@@ -13,7 +16,9 @@ export function watchOvertaking({ env, moments, scope }: Player) {
   scope.add(
     moments.on('command', ({ kind, by, cards }) => {
       const inHall = kind === 'stop all' || cards.some(({ bus }) => bus === 'main')
-      if (by === 'operator' && inHall && kind !== 'seek') lastWordAt = env.now()
+      if (by !== 'operator' || !inHall || kind === 'seek') return
+      const until = kind === 'stop all' ? env.now() + REACTION_MS : env.now()
+      lastWordAt = Math.max(lastWordAt, until)
     }),
   )
   /** `tappedAt`: milliseconds since the epoch. */

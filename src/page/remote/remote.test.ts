@@ -194,6 +194,17 @@ test('what was tapped before somebody took the music in hand, here or on a phone
   }
 })
 
+test('a finger that was coming down already when the operator stopped everything starts nothing', async () => {
+  const { player, send } = await open()
+  await player.open('a')
+  await player.advance(1)
+  await player.press('Escape')
+  await player.advance(0.1)
+  expect([await send({ type: 'next' }), player.heard()]).toEqual([OVERTAKEN, {}])
+  await player.advance(0.3)
+  expect(await send({ type: 'next' })).toBeUndefined()
+})
+
 test('a phone seeks only in the card that it shows', async () => {
   const { player, send } = await open()
   await player.open('a')
