@@ -1,4 +1,4 @@
-import { type PlayableAudio, preservePlayableOriginal } from '#shared/media/compatibility'
+import { isMeasured, type PlayableAudio, preservePlayableOriginal } from '#shared/media/compatibility'
 import type { AudioTrack } from '#shared/show/records'
 import { failureText } from '#shared/text/failure-text'
 import { clamp } from '#shared/values'
@@ -12,7 +12,15 @@ export const CHECK_UNFINISHED = '素材检查未完成，请重新点击播放�
 /** What a finished media check changes in a card, whoever asked for it. */
 export function applyChecked(track: AudioTrack, playable: PlayableAudio): CardPatch {
   const { duration } = playable
-  const patch = { ...preservePlayableOriginal(track, playable), status: 'ready', error: undefined } as const
+  const files = preservePlayableOriginal(track, playable)
+  // The level goes along to a plain copy, from which another copy may be made one day.
+  const keepsLevel = files.compatibilityPlayback !== undefined && isMeasured(track)
+  const patch = {
+    ...files,
+    ...(keepsLevel && { loudnessMeasurementMediaId: files.mediaId }),
+    status: 'ready',
+    error: undefined,
+  } as const
   if (!(duration > 0)) return patch
   const cueIn = clamp(track.cueIn || 0, 0, duration)
   const cueOut = clamp(track.cueOut > 0 ? track.cueOut : duration, cueIn, duration)
