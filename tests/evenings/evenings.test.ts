@@ -1,20 +1,12 @@
-import { createHash } from 'node:crypto'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
+import { digestAtOnce } from './digest'
 import { playEvening, type Step, stepsOf } from './evening'
 
 /** More of them by SEEDS=1000, one of them by SEEDS=17-17. */
 const [first, last] = (process.env.SEEDS ?? '30').split('-').map(Number) as [number, number?]
 const seeds = { from: last ? first : 1, to: last ?? first }
 
-beforeAll(() => {
-  // The browser's own answers when another thread is ready.
-  vi.spyOn(crypto.subtle, 'digest').mockImplementation(async (_, data) => {
-    const { buffer, byteOffset, length } = createHash('sha256')
-      .update(new Uint8Array(data as ArrayBuffer))
-      .digest()
-    return buffer.slice(byteOffset, byteOffset + length) as ArrayBuffer
-  })
-})
+beforeAll(digestAtOnce)
 
 /** Leaves out whatever isn't needed for the same fault. */
 async function shrink(seed: number, steps: readonly Step[], wrong: string): Promise<readonly Step[]> {
