@@ -6,7 +6,7 @@ import {
 import { isAudioTrack, type Track } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { sounds } from '../../audio/decks/questions'
-import { stepTogether } from '../commands/two-hands'
+import { stepTogether } from '../commands/step-together'
 import { type PlayerCore, primaryOf } from '../core/core'
 import type { Person } from '../core/moments'
 import type { NavigationDecision, NavigationOps } from '../core/ops'
