@@ -1,4 +1,5 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
+import { cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, holdParam, scheduleFadeDown, setParam, valueNow } from '../params'
 import type { Deck } from './deck'
@@ -151,6 +152,13 @@ export function scheduleCueEnvelope(deck: Deck, track: Track, rise = 0, silence 
   // Later than the end of the card begins, and be it by a rounded bit, the ramp would be a step.
   if (fadeIn > 0) param.linearRampToValueAtTime(gain, Math.min(start + fadeIn, now + body))
   scheduleTail(param, now, left)
+}
+
+/** A loop has turned by itself: the new pass has the fade-in that was planned for it. */
+export function notePassFadeIn(deck: Deck, track: Track): void {
+  const from = cueStart(track)
+  const length = seconds(track.fadeIn)
+  deck.fadeIn = length > 0 ? { from, until: from + length } : null
 }
 
 /** Plans the envelope of a sounding deck again, from the level it has and without a new fade-in. */

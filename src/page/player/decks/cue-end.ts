@@ -1,7 +1,13 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { CUE_END_TOLERANCE, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import { planPasses, RISE_SECONDS, scheduleCueEnvelope, silenceDeck } from '../../audio/decks/envelope'
+import {
+  notePassFadeIn,
+  planPasses,
+  RISE_SECONDS,
+  scheduleCueEnvelope,
+  silenceDeck,
+} from '../../audio/decks/envelope'
 import { exchangeAtTurn, isReady, replaceDecoder } from '../../audio/decks/exchange'
 import { keepForm } from '../../audio/decks/form'
 import { playbackSettingsKey } from '../../audio/decks/gain'
@@ -63,6 +69,7 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
   function tellTurn(track: Track): void {
     if (deck.pass === deck.knownPass || deck.pass > deck.lastPass) return
     deck.knownPass = deck.pass
+    notePassFadeIn(deck, track)
     deck.markerPlayback?.refresh()
     if (loops(track) && isPrimary()) ops.transportChanged()
   }

@@ -239,6 +239,16 @@ it('a loop that is switched off with its out point behind the playhead ends ther
   expect(player.store.get().playingIds).toEqual([])
 })
 
+it('a card that is edited while a later pass fades in goes on rising evenly', async () => {
+  const { player, levels } = await looping({ loop: true, fadeIn: 2 })
+  await player.open('song')
+  player.ops.seekTo(0.07)
+  await player.advance(2.4)
+  player.ops.patchTrack('song', { loop: false })
+  const rise = await levels(0.5)
+  expect(Math.max(...rise)).toBeLessThan(0.8)
+})
+
 it('a fade to a stop lasts its whole length, across the turn', async () => {
   const { player, levels } = await looping({ loop: true })
   await player.open('song')
