@@ -52,12 +52,15 @@ interface Options {
   readonly library: PersistedState
   readonly songs: Iterable<string>
   readonly preferences: Partial<UiPreferences>
+  /** What the desktop half takes to look at a whole song. */
+  readonly prepareMs?: number
 }
 
 export type Computer = Awaited<ReturnType<typeof openComputer>>
 
 /** The real program of a page with the services of its desktop half that work by the clock. */
-export async function openComputer({ name, address, clock, cables, library, songs, preferences }: Options) {
+export async function openComputer(options: Options) {
+  const { name, address, clock, cables, library, songs, preferences, prepareMs = 10 } = options
   const files = createSongFiles(songs)
   const every = (ms: number, run: () => void) => {
     let stop = () => {}
@@ -117,7 +120,13 @@ export async function openComputer({ name, address, clock, cables, library, song
         needsSeekIndex: false,
       },
     }),
+    // The server can repeat a part of a file once it has looked at all of it.
+    'ombrixDesktop.prepareLoop': async (id) => {
+      await new Promise<void>((resolve) => void clock.timer(prepareMs, resolve))
+      return { sampleRate: 48_000, frames: secondsOf(songOf(id)) * 48_000, seekLag: 0 }
+    },
     'ombrixProSync.status': () => sync.status(),
+    'ombrixProSync.configure': (options) => sync.configure(options),
     'ombrixProSync.start': (request) => sync.start(request),
     'ombrixProSync.stop': () => sync.stop(),
     'ombrixProSync.takeOver': () => sync.takeOver(),
@@ -149,7 +158,13 @@ export async function openComputer({ name, address, clock, cables, library, song
     'relays.claimAction': () => true,
     'relays.acknowledgeAction': () => true,
   })
-  const player = await go({ desktop: desktop.bridge, preferences, clock, devices: ['ears'], files: FILES })
+  const player = await go({
+    desktop: desktop.bridge,
+    preferences,
+    clock,
+    devices: ['hall', 'ears'],
+    files: FILES,
+  })
   await player.remote.start(false)
 
   return {

@@ -1,10 +1,12 @@
 import type { Project } from '#shared/show/records'
+import { note } from '#shared/testing/cards'
 import { TestCables } from '../../src/desktop/sync/testing/cables'
 import { ManualClock } from '../../src/page/testing/clock'
 import { type TestCard, testLibrary, testShow } from '../../src/page/testing/player'
 import { type Chance, chanceOf } from './chance'
 import { openComputer, SONGS } from './computer'
-import { FOLLOWER_HANDS, type Hand, HOST_HANDS } from './hands'
+import { openDiary } from './diary'
+import { FOLLOWER_HANDS, type Hand, HOST_HANDS, PADS } from './hands'
 import { createRules } from './rules'
 import { type Seat, takeSeat } from './seat'
 import { idOf, secondsOf } from './songs'
@@ -70,15 +72,20 @@ function showsOf(chance: Chance): Project[] {
   const cards = cardsOf(SONGS, chance)
   const inRoom = cards.map((card, at) => (at > 3 ? { ...card, categoryId: 'room' } : card))
   const sequence = chance.is(0.4) ? { sequential: true, sequentialCategoryId: null } : {}
+  const words = note('words', { categoryId: 'songs', slot: 9, noteText: 'Hello' })
+  const show = testShow(inRoom, { categories, ...sequence })
   const other = testShow([{ ...cards[0]!, name: 'other' }], { id: 'other', name: 'Other', categories })
-  return [testShow(inRoom, { categories, ...sequence }), other]
+  return [{ ...show, tracks: [...show.tracks, words] }, other]
 }
 
-/** Plays the steps. Answers what went wrong first, and after how many of them. */
-export async function playEvening(
-  seed: number,
-  steps: readonly Step[],
-): Promise<{ wrong: string; after: number } | null> {
+/** What went wrong first, after how many steps, and all that had happened until then. */
+export interface Fault {
+  readonly wrong: string
+  readonly after: number
+  readonly diary: readonly string[]
+}
+
+export async function playEvening(seed: number, steps: readonly Step[]): Promise<Fault | null> {
   const chance = chanceOf(seed)
   const clock = new ManualClock()
   const cables = new TestCables(clock.timer)
@@ -90,10 +97,11 @@ export async function playEvening(
     stopButtonFadeOutSeconds: 1,
     postFadeOut: chance.is(0.3),
   }
+  const prepareMs = chance.pick([10, 3000])
   const open = async (name: string, address: string, own: readonly Project[]) =>
     takeSeat(
       await openComputer({
-        ...{ name, address, clock, cables, songs: SONGS, preferences },
+        ...{ name, address, clock, cables, songs: SONGS, preferences, prepareMs },
         library: testLibrary(own),
       }),
     )
@@ -114,11 +122,20 @@ export async function playEvening(
   }
   const { control, midi } = host.player
   midi.plug('desk')
+  await clock.advance(0.1)
+  void control.enable(true)
+  await clock.advance(0.1)
+  for (const [at, action] of PADS.entries()) {
+    control.learn(action)
+    midi.send('desk', 0x90, 60 + at, 100)
+    midi.send('desk', 0x90, 60 + at, 0)
+  }
   control.change({
     timecodeEnabled: true,
     offset: '01:00:00:00',
     lossBehavior: chance.pick(['stop', 'pause', 'continue']),
   })
+  if (chance.is(0.3)) void host.player.ops.changeOutput('hall')
   await clock.advance(5)
   if (follower) {
     void evening.follow()
@@ -127,15 +144,20 @@ export async function playEvening(
     await clock.advance(1)
   }
 
+  const diary = openDiary(clock)
+  diary.follow(host)
+  if (follower) diary.follow(follower)
   const look = createRules(evening)
   try {
     for (const [after, { at, hand, seed, wait }] of steps.entries()) {
       const seat = evening[at]!
+      diary.note(`${at}: ${hand}`)
+      seat.ends.commandAt = clock.now()
       void HANDS[at][hand]!(seat, chanceOf(seed), evening)
       for (let left = wait; left > 0; left -= 1) {
         await clock.advance(0.1)
         const wrong = look()
-        if (wrong) return { wrong, after }
+        if (wrong) return { wrong, after, diary: diary.lines }
       }
     }
     return null

@@ -34,7 +34,7 @@ const operator: Record<string, Hand> = {
     return seat.stops(stopButtonFadeOut ? stopButtonFadeOutSeconds : 0, seat.player.ops.requestStopAll)
   },
   'double click': (seat, chance) => seat.asks(() => seat.player.ops.handlePlayTrack(someCard(seat, chance))),
-  select: (seat, chance) => seat.player.ops.selectTrack(someCard(seat, chance)),
+  select: ({ player }, { pick }) => player.ops.selectTrack(pick(player.library.activeProject()!.tracks)),
   'select several': (seat, chance) => seat.player.ops.selectManyTracks(someCards(seat, chance)),
   seek: ({ player }, { pick, next }) => player.ops.seekTo(pick([0, next(), 0.97, 1])),
   'open a category': ({ player }, { pick }) => player.ops.chooseCategory(pick([null, 'songs', 'room'])),
@@ -49,6 +49,7 @@ const phone: Record<string, Hand> = {
     seat.mayStart()
     seat.tap({ type: 'next' }, pick([0, 300, 900]))
   },
+  'phone selects': (seat, chance) => seat.tap({ type: 'select', trackId: someCard(seat, chance).id }),
   'phone pauses': (seat) => seat.tap({ type: 'pause' }),
   'phone stops': (seat) => {
     const { stopButtonFadeOut, stopButtonFadeOutSeconds } = seat.player.env.preferences.get()
@@ -74,6 +75,19 @@ const editor: Record<string, Hand> = {
       { volumeRatio: pick([50, 100]) },
     ]
     seat.player.ops.updateTracksById([id], pick(changes))
+  },
+  'delete a card': async (seat, chance) => {
+    if (cardsOf(seat).length < 4) return
+    seat.player.ops.requestDeleteTracks([someCard(seat, chance).id])
+    await seat.player.ops.submitDialog()
+  },
+  'copy a card': (seat, chance) => {
+    seat.player.ops.selectTrack(someCard(seat, chance))
+    seat.player.ops.duplicateSelectedTracks()
+  },
+  'move a card': (seat, chance) => {
+    const [moved, target] = [someCard(seat, chance), someCard(seat, chance)]
+    if (moved !== target) seat.player.ops.reorderOrCopyTracks([moved.id], target.id, 'before', false)
   },
   'end after this card': (seat, chance) =>
     seat.player.ops.changeStopAfterPlaying([someCard(seat, chance).id], chance.is(0.7)),
@@ -122,8 +136,30 @@ const editor: Record<string, Hand> = {
   },
 }
 
+/** What is learned on the MIDI controller. */
+export const PADS = ['play', 'toggle', 'next', 'stop'] as const
+
+const pad =
+  (action: (typeof PADS)[number]): Hand =>
+  ({ player }) => {
+    for (const velocity of [100, 0]) player.midi.send('desk', 0x90, 60 + PADS.indexOf(action), velocity)
+  }
+
 /** Other machines beside the stage. */
 const desk: Record<string, Hand> = {
+  'pad: play': (seat, ...given) => seat.asks(() => pad('play')(seat, ...given)),
+  'pad: next': (seat, ...given) => seat.asks(() => pad('next')(seat, ...given)),
+  'pad: stop': (seat, ...given) => seat.stops(0, () => pad('stop')(seat, ...given)),
+  'output gone for a moment': ({ player: { audio } }, { from }, { clock }) => {
+    if (!audio.devices.some(({ deviceId }) => deviceId === 'hall')) return
+    audio.unplug('hall')
+    clock.timer(from(500, 6000), () => audio.plug({ deviceId: 'hall' }))
+  },
+  'a decoder runs dry': ({ player: { audio } }, { pick, from }, { clock }) => {
+    const media = pick(audio.media.filter(({ sounds, src }) => sounds && src))
+    media?.stall(true)
+    clock.timer(from(50, 1500), () => media?.stall(false))
+  },
   'follow timecode': ({ player }) => player.timecode.chase.arm(),
   'leave timecode': ({ player }) => player.timecode.chase.disarm(),
   'timecode runs': (seat, { from, is }, { clock }) => {
@@ -148,6 +184,7 @@ const desk: Record<string, Hand> = {
 
 /** What only computers do that play together. */
 const together: Record<string, Hand> = {
+  plan: editor.plan!,
   follow: (_, __, evening) => evening.follow(),
   'leave the host': ({ player }, { is }) => is(0.3) && player.sync.stop(),
   'accept the show': ({ player }) => player.sync.acceptContent(),

@@ -22,11 +22,20 @@ function promisedLevel(card: Track, position: number): number {
   return (Math.max(0, Math.min(risen, left)) * (card.volumeRatio ?? 100)) / 100
 }
 
-const soundOf = ({ loop, fadeIn, fadeOut, cueIn, cueOut, playbackRate, volumeRatio }: Track) =>
-  [loop, fadeIn, fadeOut, cueIn, cueOut, playbackRate, volumeRatio].join()
+/** How a card is set, to compare and to read. */
+export const soundOf = ({
+  loop,
+  fadeIn,
+  fadeOut,
+  cueIn,
+  cueOut,
+  playbackRate = 1,
+  volumeRatio = 100,
+}: Track) =>
+  JSON.stringify({ loop, fadeIn, fadeOut, cueIn, cueOut, playbackRate, volumeRatio }).replaceAll('"', '')
 
 /** Knows how loud each card has to be now, in every pass of a loop; null where that hangs on what was done to it. */
-export function createLevels({ env, moments, library, ops }: TestPlayer) {
+export function createLevels({ env, moments, library, following, ops }: TestPlayer) {
   /** When each card was last put elsewhere than where it begins. */
   const moved = new Map<string, number>()
   const edited = new Map<string, { readonly sound: string; readonly at: number }>()
@@ -34,7 +43,8 @@ export function createLevels({ env, moments, library, ops }: TestPlayer) {
   moments.on('sounding', ({ id }) => {
     const card = library.track(id)
     const deck = ops.readDecks().find((one) => one.id === id)
-    const isWhole = card && deck && Math.abs(deck.position - cueStart(card)) < 0.1
+    // A follower may join a song there that its host has jumped back in.
+    const isWhole = !following.on.get() && card && deck && Math.abs(deck.position - cueStart(card)) < 0.1
     moved.set(id, isWhole ? NEVER : env.now())
   })
 
@@ -42,6 +52,7 @@ export function createLevels({ env, moments, library, ops }: TestPlayer) {
     const now = env.now()
     const sound = soundOf(card)
     if (edited.get(card.id)?.sound !== sound) edited.set(card.id, { sound, at: now })
+    if (position < cueStart(card)) return null
     const passBegan = now - ((position - cueStart(card)) / (card.playbackRate ?? 1)) * 1000
     const changedAt = Math.max(moved.get(card.id) ?? NEVER, edited.get(card.id)!.at)
     const isInBody =

@@ -1,5 +1,5 @@
 import type { Evening } from './evening'
-import { differs } from './level'
+import { differs, soundOf } from './level'
 import type { Seat } from './seat'
 import { songOf } from './songs'
 
@@ -8,14 +8,17 @@ interface Rule {
   readonly name: string
   /** Milliseconds that it may last. */
   readonly passes: number
+  /** Asked of a follower, as long as its host leads it. */
+  readonly isLed?: true
   broken(seat: Seat, evening: Evening): unknown
 }
 
-const OUTPUTS = ['default', 'ears']
+const OUTPUTS = ['default', 'hall', 'ears']
 
 const decksOf = ({ player }: Seat) => player.ops.readDecks().filter(({ phase }) => phase !== 'silent')
 const soundingOf = (seat: Seat) => decksOf(seat).filter(({ phase, stop }) => phase === 'sounding' && !stop)
-const songOfCard = ({ player }: Seat, id: string) => songOf(player.library.track(id)?.mediaId ?? '/?')
+/** Of a deck's card, which may be gone already. */
+const songOfCard = ({ player }: Seat, id: string) => songOf(player.engine.decks.get(id)!.sourceUrl)
 
 /** How loud each song is in all outputs together. */
 function heard({ player }: Seat): Map<string, number> {
@@ -85,9 +88,47 @@ const RULES: readonly Rule[] = [
         const promised = seat.levelOf(card, deck)
         const level = levels.get(song) ?? 0
         if (promised === null || !differs(level, promised)) return []
-        return `${deck.id} at ${deck.position.toFixed(1)} s has ${level.toFixed(2)}, not ${promised.toFixed(2)}`
+        const where = `${deck.id} at ${deck.position.toFixed(1)} s`
+        return `${where} has ${level.toFixed(2)}, not ${promised.toFixed(2)} (${soundOf(card)})`
       })[0]
     },
+  },
+  {
+    name: 'music that stops by itself',
+    passes: 0,
+    broken(seat, { clock }) {
+      const { player, ends, sounded } = seat
+      const silent = [...sounded].filter((id) => !decksOf(seat).some((deck) => deck.id === id))
+      const lost = silent.find((id) => !ends.cards.has(id) && player.library.track(id))
+      sounded.clear()
+      for (const { id } of soundingOf(seat)) sounded.add(id)
+      ends.cards.clear()
+      return clock.now() - ends.commandAt > 300 && !player.following.led.get() && lost
+    },
+  },
+  {
+    name: 'a card that starts again and again',
+    passes: 0,
+    broken: ({ starts }, { clock }) =>
+      [...starts].find(([, times]) => times.filter((at) => at > clock.now() - 2500).length > 6)?.[0],
+  },
+  {
+    name: 'a transport that names nothing while music plays',
+    passes: 500,
+    broken(seat) {
+      const { track, stoppedPreview } = seat.player.derived.transport()
+      return soundingOf(seat).some(({ bus }) => bus === 'main') && (!track || stoppedPreview)
+    },
+  },
+  {
+    name: 'a transport that plays in silence',
+    passes: 500,
+    broken: (seat) => decksOf(seat).length === 0 && seat.player.derived.transport().playing,
+  },
+  {
+    name: 'keys that are refused though nobody leads',
+    passes: 12_000,
+    broken: ({ player, address }, { cables }) => cables.isOut(address) && player.guards.commands(),
   },
   {
     name: 'phones see silence',
@@ -102,11 +143,8 @@ const RULES: readonly Rule[] = [
     passes: 1000,
     broken: (seat) => heard(seat).size === 0 && decksOf(seat).length === 0 && seat.shown()?.isPlaying,
   },
-]
-
-/** What a follower owes to its host, as long as they hear each other. */
-const FOLLOWING: readonly Rule[] = [
   {
+    isLed: true,
     name: 'other music than the host',
     passes: 4000,
     broken(seat, { host }) {
@@ -115,13 +153,17 @@ const FOLLOWING: readonly Rule[] = [
     },
   },
   {
+    isLed: true,
     name: 'music after a stop of the host',
     passes: 0,
     broken: (seat, { host, clock }) => clock.now() > host.wishes.quietFrom + 800 && heard(seat).size > 0,
   },
 ]
 
-const isLed = ({ player, address }: Seat, { host, cables }: Evening) =>
+/** They hear each other, and have for a while: a follower that comes back needs a moment. */
+const STEADY_MS = 4000
+
+const hearsHost = ({ player, address }: Seat, { host, cables }: Evening) =>
   player.following.on.get() &&
   player.sync.state.get().follow === 'led' &&
   host.player.sync.state.get().status.role === 'host' &&
@@ -129,19 +171,21 @@ const isLed = ({ player, address }: Seat, { host, cables }: Evening) =>
 
 /** Asks every rule for every computer; answers the first that is broken. */
 export function createRules(evening: Evening): () => string | null {
-  const seats = [evening.host, evening.follower].filter((seat) => seat !== null)
-  /** Since when each is broken. */
-  const since = new Map<string, number>()
+  const { clock, host, follower } = evening
+  /** Since when something is so. */
+  const began = new Map<string, number>()
+  const lasts = (what: string, isSo: unknown, ms: number) => {
+    if (!isSo) began.delete(what)
+    else if (!began.has(what)) began.set(what, clock.now())
+    return isSo && clock.now() - began.get(what)! >= ms
+  }
   return () => {
-    const now = evening.clock.now()
-    for (const seat of seats) {
-      for (const { name, passes, broken } of [...RULES, ...FOLLOWING]) {
-        const key = `${seat.name}: ${name}`
-        const isAsked = !FOLLOWING.some((rule) => rule.name === name) || isLed(seat, evening)
-        const what = isAsked && broken(seat, evening)
-        if (!what) since.delete(key)
-        else if (!since.has(key)) since.set(key, now)
-        if (what && now - since.get(key)! >= passes) return typeof what === 'string' ? `${key}: ${what}` : key
+    const isSteady = follower && lasts('led', hearsHost(follower, evening), STEADY_MS)
+    for (const seat of follower ? [host, follower] : [host]) {
+      for (const { name, passes, isLed, broken } of RULES) {
+        const rule = `${seat.name}: ${name}`
+        const what = (!isLed || (seat === follower && isSteady)) && broken(seat, evening)
+        if (lasts(rule, what, passes)) return typeof what === 'string' ? `${rule}: ${what}` : rule
       }
     }
     return null
