@@ -189,7 +189,7 @@ export class TestMedia extends EventTarget {
     this.#keepPosition()
     this.readyState = dry ? HAVE_CURRENT_DATA : HAVE_ENOUGH_DATA
     if (dry) this.#since = null
-    if (dry) this.#tell('waiting')
+    this.#tell(dry ? 'waiting' : 'canplay')
     this.#update()
   }
 
