@@ -77,8 +77,13 @@ async function isWhole(file: RangeReader): Promise<boolean> {
   return !(await file.read(file.size - 16, 16)).every((byte) => byte === 0)
 }
 
+interface SoundTrack {
+  clock: { rate: number; seconds: number }
+  edits: Pick<Box, 'from' | 'to'> | null
+}
+
 /** The first sound track, without what an edit list says of it. */
-async function soundTrack(file: RangeReader, movie: Pick<Box, 'from' | 'to'>) {
+async function soundTrack(file: RangeReader, movie: Pick<Box, 'from' | 'to'>): Promise<SoundTrack | null> {
   for await (const track of boxes(file, movie)) {
     if (track.type !== 'trak') continue
     const handler = await boxAt(file, track, 'mdia', 'hdlr')
@@ -105,21 +110,44 @@ export async function mp4Seconds(file: RangeReader): Promise<number | null> {
   return edited > 0 ? Math.min(edited, sound.clock.seconds) : sound.clock.seconds
 }
 
-/**
- * Seconds of music between what an encoder puts in front of it and behind it, by the edit list of an MP4 file. Null
- * where no such list names one stretch.
- */
+/** The one stretch that an edit list names: from where in the track, and how long, both in seconds. */
+async function editedStretch(file: RangeReader, { edits, clock }: SoundTrack, movieRate: number) {
+  const list = edits && (await file.read(edits.from, 28))
+  const isLong = list?.[0] === 1
+  if (!list || list.length < (isLong ? 28 : 20) || list.readUInt32BE(4) !== 1) return null
+  const length = isLong ? Number(list.readBigUInt64BE(8)) : list.readUInt32BE(8)
+  const start = isLong ? Number(list.readBigInt64BE(16)) : list.readInt32BE(12)
+  return start >= 0 && length > 0 ? { start: start / clock.rate, seconds: length / movieRate } : null
+}
+
+/** In a text, Apple's encoders count the samples before, behind and of the music. */
+const COUNTS = /iTunSMPB[\s\S]{0,24}?(?: [0-9A-F]{8}){3} ([0-9A-F]{16})/
+
+async function toldSeconds(file: RangeReader, movie: Pick<Box, 'from' | 'to'>, rate: number) {
+  const meta = await boxAt(file, movie, 'udta', 'meta')
+  const list = meta && (await boxAt(file, { ...meta, from: meta.from + 4 }, 'ilst'))
+  if (!list) return null
+  for await (const { type, from, to } of boxes(file, list)) {
+    if (type !== '----') continue
+    const [, samples] =
+      COUNTS.exec((await file.read(from, Math.min(to - from, 512))).toString('latin1')) ?? []
+    if (samples) return Number.parseInt(samples, 16) / rate
+  }
+  return null
+}
+
+/** Seconds of music between what an encoder puts in front of it and behind it. Null where an MP4 file doesn't tell. */
 export async function musicSeconds(file: RangeReader): Promise<number | null> {
   const movie = (await isMp4(file)) ? await boxAt(file, { from: 0, to: file.size }, 'moov') : null
   const sound = movie && (await soundTrack(file, movie))
   const clock = movie && (await readClock(file, await boxAt(file, movie, 'mvhd')))
-  if (!sound?.edits || !clock) return null
-  const list = await file.read(sound.edits.from, 28)
-  const isLong = list[0] === 1
-  if (list.length < (isLong ? 28 : 20) || list.readUInt32BE(4) !== 1) return null
-  const length = isLong ? Number(list.readBigUInt64BE(8)) : list.readUInt32BE(8)
-  const start = isLong ? Number(list.readBigInt64BE(16)) : list.readInt32BE(12)
-  // The list may count in milliseconds, the track counts in samples.
-  const rest = sound.clock.seconds - start / sound.clock.rate
-  return start >= 0 && length > 0 && rest > 0 ? Math.min(rest, length / clock.rate) : null
+  if (!sound || !clock) return null
+  const told = await toldSeconds(file, movie, sound.clock.rate)
+  const edited = await editedStretch(file, sound, clock.rate)
+  if (!edited) return told
+  // An edit list may count in milliseconds, the others count samples.
+  const rest = sound.clock.seconds - edited.start
+  const isMeant = (seconds: number | null) =>
+    seconds !== null && Math.abs(seconds - edited.seconds) <= 1 / clock.rate
+  return [told, rest].find(isMeant) ?? Math.min(rest, edited.seconds)
 }

@@ -1,4 +1,4 @@
-import { access, open, readdir, stat, truncate, utimes, writeFile } from 'node:fs/promises'
+import { access, open, readdir, readFile, stat, truncate, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../testing/folder'
@@ -43,9 +43,16 @@ test('a copy is on the disk before the note that vouches for it', async () => {
 
 test('what an encoder puts before and behind the music is no part of a loop', async () => {
   const { library, bringIn } = await openLibrary()
-  for (const name of ['a.m4a', 'b.mp3']) {
-    const { id } = await bringIn(await makeTone(join(await temporaryFolder(), name)))
-    expect(await library.loopSounds.prepare(id), name).toMatchObject({ frames: 44_100 })
+  const folder = await temporaryFolder()
+  const counts = 'iTunSMPB 00000000 00000400 00000000 000000000000D4A9'
+  const output = `-map_metadata -1 -metadata comment=${counts.replaceAll(' ', '_')}`
+  const paths = await makeTones(folder, { 'a.m4a': '', 'b.mp3': '', 'c.m4a': output }, { seconds: 1.2345 })
+  // Older files of Apple's have no edit list, and count in a text.
+  const old = (await readFile(paths[2]!, 'latin1')).replace('edts', 'free').replace('\xa9cmt', '----')
+  await writeFile(paths[2]!, old.replace(counts.replaceAll(' ', '_'), counts), 'latin1')
+  for (const path of paths) {
+    const { id } = await bringIn(path)
+    expect(await library.loopSounds.prepare(id), path).toMatchObject({ frames: 54_441 })
   }
 })
 
