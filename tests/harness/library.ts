@@ -74,7 +74,7 @@ export function musicCard(name: string, fields: Partial<AudioTrack>): AudioTrack
   }
 }
 
-const TYPES = { wav: 'audio/wav', mp3: 'audio/mpeg', m4a: 'audio/mp4' } as const
+const TYPES = { wav: 'audio/wav', mp3: 'audio/mpeg', m4a: 'audio/mp4', ogg: 'audio/ogg' } as const
 
 /** The media store of a data folder. */
 export class StoredMusic {

@@ -35,6 +35,8 @@ export function decoded(file: Buffer): Float32Array {
 export const mp3 = (wav: Buffer, rate: readonly string[] = ['-b:a', '256k']) =>
   encoded(wav, 'a.mp3', ['-c:a', 'libmp3lame', ...rate])
 
+export const vorbis = (wav: Buffer) => encoded(wav, 'a.ogg', ['-c:a', 'libvorbis', '-q:a', '6'])
+
 export const m4a = (wav: Buffer) => encoded(wav, 'a.m4a', ['-b:a', '256k', '-movflags', '+faststart'])
 
 /** An MP3 as the player makes it to find its places. */
