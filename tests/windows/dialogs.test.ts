@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Choosers, fakeChoosers } from '../harness/choosers'
 import { prepareShow } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
@@ -23,16 +23,22 @@ beforeEach(async () => {
   await app.hears(440)
 })
 
-test('a small window that has lost the keyboard, as behind the main one, leaves the stop key to that', async () => {
+test('while a small window asks, the keys still stop the music, and a press beside it does nothing but close a menu', async () => {
+  const { page } = app
   await app.click('导入')
-  const dialog = await app.window('选择音乐文件')
-  await until('silence', async () => {
-    // No window manager does it here.
-    await dialog.evaluate(() => dispatchEvent(new Event('blur')))
-    await app.press('Escape')
-    return (await app.heard('main', 0.3)).level() < -80
-  })
-  await dialog.click('text=取消').catch(() => {})
+  const menu = await app.window('选择音乐文件')
+  const lock = page.getByRole('button', { name: '演出锁', exact: true })
+  const { x, y } = (await lock.boundingBox())!
+  await page.mouse.click(x + 5, y + 5)
+  await app.press('Escape')
+  await app.hears(0)
+  expect(await lock.getAttribute('aria-pressed')).toBe('false')
+  // No window manager gives it the keyboard here.
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await until('the menu to close', () => menu.isClosed())
+  await page.mouse.click(x + 5, y + 5)
+  await until('the lock', async () => (await lock.getAttribute('aria-pressed')) === 'true')
+  await page.mouse.click(x + 5, y + 5)
 })
 
 test('the stop key works while the system asks where to save', async () => {

@@ -3,11 +3,6 @@ declare const dialogStart: { binding: string; buttons: string[] }
 
 const call = (globalThis as unknown as Record<string, (text: string) => void>)[dialogStart.binding]!
 const answer = (id: string | null) => call(JSON.stringify(id))
-/** Whether it has the keyboard. */
-const tellFocus = (has: boolean) => call(JSON.stringify(has))
-
-addEventListener('focus', () => tellFocus(true))
-addEventListener('blur', () => tellFocus(false))
 
 addEventListener('click', (event) => {
   const pressed = event.target instanceof Element ? event.target.closest('[id]')?.id : undefined

@@ -1,3 +1,4 @@
+import { createPointerHold } from './pointer-hold'
 import { createScreenWake } from './screen-wake'
 import { type WatcherStart, watchPage } from './watcher'
 
@@ -9,4 +10,4 @@ watchPage(
   (globalThis as unknown as Record<string, (text: string) => void>)[watcherStart.binding]!,
 )
 // Called by the host in this world.
-Object.assign(globalThis, { keepScreenOn: createScreenWake() })
+Object.assign(globalThis, { keepScreenOn: createScreenWake(), holdPointer: createPointerHold() })

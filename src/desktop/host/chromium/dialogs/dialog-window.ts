@@ -17,9 +17,13 @@ export type DialogOptions = Omit<DocumentDialog, 'parent'> & {
   onShown?(session: Session): void
 }
 
-/** A window whose page can be made deaf while its timers and its sound go on. */
 export interface ModalParent extends HostWindow {
   session(): Promise<Session>
+  /**
+   * A press of the mouse does nothing there. The keys go on: a system may leave them with the window, or give them back
+   * to it, and then they have to stop the music.
+   */
+  holdPointer(on: boolean): Promise<void>
 }
 
 const WORLD = 'dialog'
@@ -67,24 +71,22 @@ export class DialogWindows {
     const parent = options.parent as ModalParent | undefined
     if (parent?.destroyed || options.signal?.aborted) return null
     const parentSession = await parent?.session()
-    const setDeaf = async (ignore: boolean) => parentSession?.call('Input.setIgnoreInputEvents', { ignore })
-    await setDeaf(true)
+    await parent?.holdPointer(true)
     let dialog: PageTarget | undefined
-    let isOpen = true
-    // A click beside it can put the parent before it, and nobody would know why that hears no stop key.
-    const onFocus = (has: boolean) => void (isOpen && setDeaf(has).catch(() => {}))
     const stops = [
-      parent?.on('focus', () => void dialog?.session.call('Page.bringToFront').catch(() => {})),
+      parent?.on('focus', () => {
+        if (options.isMenu && dialog) this.#dismissMenu()
+        else dialog?.session.call('Page.bringToFront').catch(() => {})
+      }),
       parent?.on('closed', () => this.#answers.get(dialog?.id ?? '')?.(null)),
     ]
     try {
       dialog = await this.#browser.open(blankAddress(options), options)
-      return await Promise.race([dismissed, this.#ask(dialog, options, parentSession, onFocus)])
+      return await Promise.race([dismissed, this.#ask(dialog, options, parentSession)])
     } finally {
       for (const stop of stops) stop?.()
-      isOpen = false
       // First of all: whoever sees the dialog go may click at once.
-      await setDeaf(false).catch(() => {})
+      await parent?.holdPointer(false).catch(() => {})
       if (dialog) {
         this.#answers.delete(dialog.id)
         this.#browser.closePage(dialog.id)
@@ -92,19 +94,10 @@ export class DialogWindows {
     }
   }
 
-  #ask(
-    dialog: PageTarget,
-    options: DialogOptions,
-    parent: Session | undefined,
-    onFocus: (has: boolean) => void,
-  ): Promise<string | null> {
+  #ask(dialog: PageTarget, options: DialogOptions, parent: Session | undefined): Promise<string | null> {
     const { session, id } = dialog
     const answered = new Promise<string | null>((resolve) => this.#answers.set(id, resolve))
-    session.on('Runtime.bindingCalled', ({ payload }) => {
-      const told: string | boolean | null = JSON.parse(payload)
-      if (typeof told === 'boolean') onFocus(told)
-      else this.#answers.get(id)?.(told)
-    })
+    session.on('Runtime.bindingCalled', ({ payload }) => this.#answers.get(id)?.(JSON.parse(payload)))
     // It may be closed before it stands.
     return Promise.race([answered, this.#fill(dialog, options, parent).then(() => answered)])
   }

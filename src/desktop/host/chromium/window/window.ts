@@ -45,6 +45,9 @@ export class ChromiumWindow implements HostWindow {
   #opened: Promise<LivePage>
   #live: LivePage | null = null
   #shown = false
+  /** Where the watcher beside the page runs. */
+  #watcher: number | undefined
+  #pointerHeld = false
   #openRule: (request: OpenRequest) => WindowLook | null = () => null
   /** Windows that the rule has allowed and the browser has not brought yet. */
   #allowed: { look: WindowLook; frameName: string; bounds: Bounds }[] = []
@@ -206,6 +209,17 @@ export class ChromiumWindow implements HostWindow {
     return (await this.#opened).session
   }
 
+  async holdPointer(on: boolean): Promise<void> {
+    this.#pointerHeld = on
+    if (this.#live) await this.#tellPointer(this.#live.session)
+  }
+
+  async #tellPointer(session: Session): Promise<void> {
+    if (this.#watcher === undefined) return
+    const expression = `holdPointer(${this.#pointerHeld})`
+    await session.call('Runtime.evaluate', { expression, contextId: this.#watcher })
+  }
+
   /** The browser brings a window that this page has opened. */
   adopt(popup: PageTarget): void {
     const allowed = this.#allowed.shift()
@@ -289,8 +303,11 @@ export class ChromiumWindow implements HostWindow {
         headers: (request) => rules.headers(request),
         mayNavigate,
         watched: (text, context) => {
-          if (text.startsWith('started')) screen.watcherStands(session, context)
-          else this.#watched(text)
+          if (text.startsWith('started')) {
+            this.#watcher = context
+            screen.watcherStands(session, context)
+            if (this.#pointerHeld) this.#tellPointer(session).catch(() => {})
+          } else this.#watched(text)
         },
         documents: {
           mayLeave: (address) => mayNavigate(address, true),
