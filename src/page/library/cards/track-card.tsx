@@ -161,11 +161,9 @@ function Flags({ track, state, stop }: { track: Track; state: CardState; stop: b
     track.loop && !stop && { full: t('循环'), short: t('循'), tip: t('循环') },
     stop && { full: t('结束后停'), short: t('停'), tip: t('本次播放结束后停止') },
   ].filter((flag) => !!flag)
-  // Where room is short, the last ones go: a status other than "ready" stays, and what a ready card does.
-  const short = phase === 'ready' ? flags.toReversed() : flags
-  const strip = (length: 'full' | 'short', shown: typeof flags) => (
+  const strip = (length: 'full' | 'short') => (
     <span className={length}>
-      {shown.map((flag) => (
+      {flags.map((flag) => (
         <span key={flag.full} className={'phase' in flag ? `badge ${flag.phase}` : 'badge'} title={flag.tip}>
           {flag[length]}
         </span>
@@ -174,8 +172,8 @@ function Flags({ track, state, stop }: { track: Track; state: CardState; stop: b
   )
   return (
     <span className="card-flags">
-      {strip('short', short)}
-      {strip('full', flags)}
+      {strip('short')}
+      {strip('full')}
     </span>
   )
 }
