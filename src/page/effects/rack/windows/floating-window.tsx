@@ -159,7 +159,7 @@ function Frame({ title, onClose, children, action, panel, handle, style }: Frame
         </Button>
         <Button look="quiet" dense icon="close" label={t('关闭{0}窗口', [name])} onClick={onClose} />
       </header>
-      <div className="effect-window-content">{children}</div>
+      <div className="effect-window-content slim-bar">{children}</div>
     </section>
   )
 }
