@@ -76,6 +76,17 @@ async function wholeWindow(page: Page): Promise<Buffer> {
   return Buffer.from(data, 'base64')
 }
 
+/** What has just opened still fades in. */
+const comeToRest = () =>
+  Promise.all(
+    document
+      .getAnimations()
+      .filter(
+        ({ playState, effect }) => playState === 'running' && effect?.getComputedTiming().iterations === 1,
+      )
+      .map(({ finished }) => finished.catch(() => {})),
+  ).then(() => {})
+
 async function take(page: Page, scene: Scene, path: string): Promise<void> {
   const { width = 1440, height = 900, scale = 100, arrange } = scene
   await resizeWindow(page, width, height)
@@ -87,6 +98,7 @@ async function take(page: Page, scene: Scene, path: string): Promise<void> {
   const target = scene.target?.(page) ?? page
   await target.evaluate(() => document.fonts.ready)
   if (!scene.held) await target.mouse.move(0, 0)
+  await target.evaluate(comeToRest)
   const zoomed = await target.evaluate(() => innerWidth !== outerWidth)
   if (zoomed && !scene.path) await writeFile(path, await wholeWindow(target))
   else await target.screenshot({ path, fullPage: scene.path !== undefined, animations: 'disabled' })

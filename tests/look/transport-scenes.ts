@@ -37,20 +37,27 @@ export const stop = (page: Page) => async () => {
   await page.locator('.stage-state.playing').waitFor({ state: 'detached' })
 }
 
-/** Nothing leaves the monitor output before it is switched on and a card is sent there. */
-async function listen(page: Page, name: string): Promise<void> {
-  await select(page, name)
-  await page.locator('.stage-track-locate', { hasText: name }).waitFor()
-  if ((await page.locator('.transport').getAttribute('data-bus')) === 'monitor') return
+async function switchMonitor(page: Page): Promise<void> {
   await page.click('.panel-foot .place')
   await page.getByRole('tab', { name: /监听通道|Monitor/ }).click()
   const settings = page.locator('[data-monitor-output-controls]')
-  await settings.locator('select').selectOption({ label: OUTPUT_LABELS.monitor })
+  const device = settings.locator('select')
+  if (await device.isEnabled()) await device.selectOption({ label: OUTPUT_LABELS.monitor })
   await settings.getByRole('switch').click()
   await page.keyboard.press('Escape')
+}
+
+/** Sends a card to the monitor output. Further pictures need it in the hall, so that is off again in the end. */
+async function listen(page: Page, name: string): Promise<() => Promise<void>> {
+  await switchMonitor(page)
+  await select(page, name)
   await card(page, name).click({ button: 'right' })
   await page.getByText(/开启监听通道|Enable monitor output/).click()
   await page.keyboard.press('Escape')
+  return async () => {
+    await stop(page)()
+    await switchMonitor(page)
+  }
 }
 
 export const TRANSPORT_SCENES: readonly Scene[] = [
@@ -144,18 +151,18 @@ export const TRANSPORT_SCENES: readonly Scene[] = [
   {
     name: 'transport-monitor',
     async arrange(page) {
-      await listen(page, '童声合唱伴奏')
+      const leave = await listen(page, '童声合唱伴奏')
       await play(page, '童声合唱伴奏', 0.42)
-      return stop(page)
+      return leave
     },
   },
   {
     name: 'transport-monitor-beside-hall',
     async arrange(page) {
-      await listen(page, '童声合唱伴奏')
+      const leave = await listen(page, '童声合唱伴奏')
       await play(page, TALK, 0.42)
       await play(page, '童声合唱伴奏', 0.42)
-      return stop(page)
+      return leave
     },
   },
   {

@@ -36,9 +36,9 @@ test('while a small window asks, the keys still stop the music, and a press besi
   // No window manager gives it the keyboard here.
   await page.evaluate(() => dispatchEvent(new Event('focus')))
   await until('the menu to close', () => menu.isClosed())
-  await page.mouse.click(x + 5, y + 5)
+  await lock.click()
   await until('the lock', async () => (await lock.getAttribute('aria-pressed')) === 'true')
-  await page.mouse.click(x + 5, y + 5)
+  await lock.click()
 })
 
 test('the stop key works while the system asks where to save', async () => {
