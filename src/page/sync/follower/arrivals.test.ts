@@ -156,3 +156,24 @@ test.each([
   await player.advance(0.2)
   expect(player.ops.readDecks().filter(({ phase }) => phase === 'sounding')).toMatchObject(heard)
 })
+
+test('a follower plays the very file that its host plays, also one in which the browser seeks badly', async () => {
+  const mediaId = 'a'.repeat(64)
+  const music = song('a', { mediaId, src: `/media/${mediaId}`, duration: 180, categoryId: 'x' })
+  const { player, desktop, arrive } = await join()
+  const asset = { duration: 180, formatLabel: 'OGG', waveform: [], cacheHit: false }
+  const copying = vi.fn(() => new Promise<never>(() => {}))
+  desktop.answer({
+    'ombrixDesktop.inspectAudioAsset': () => ({
+      ok: true,
+      asset: { ...asset, needsPreparation: false, needsSeekIndex: true },
+    }),
+    'ombrixDesktop.prepareAudioPlayback': copying,
+  })
+  await arrive({ ...theirs('n'), tracks: [music, text('n', 'n')] })
+  await player.advance(1)
+  await settle()
+  const mirror = player.store.get().projects.find(({ syncMirror }) => syncMirror)
+  expect(mirror?.tracks.map((track) => track.mediaId)).toContain(mediaId)
+  expect(copying).not.toHaveBeenCalled()
+})

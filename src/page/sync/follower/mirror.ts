@@ -11,6 +11,11 @@ import { syncFingerprint } from '../fingerprint'
 import { keepCopy } from './keep-copy'
 
 const CANCELLED = '演出接收已取消'
+/**
+ * The host plays this very file. A copy that seeks better would make the show wait, and begin elsewhere than there;
+ * whoever knows something of a file is given none.
+ */
+const PLAYS_AT_HOST = {}
 
 export interface Mirrors {
   /**
@@ -57,7 +62,10 @@ export function createMirrors(player: Player): Mirrors {
       if (!src || checked.has(src)) continue
       requireCurrent()
       const earlier = known.get(mediaId)
-      checked.set(src, earlier ? { ...earlier, src } : await audioChecks.inspectPlayableAudio(src))
+      checked.set(
+        src,
+        earlier ? { ...earlier, src } : await audioChecks.inspectPlayableAudio(src, PLAYS_AT_HOST),
+      )
     }
     requireCurrent()
     return checked
