@@ -129,7 +129,7 @@ export async function openComputer(options: Options) {
     'ombrixProSync.configure': (options) => sync.configure(options),
     'ombrixProSync.start': (request) => sync.start(request),
     'ombrixProSync.stop': () => sync.stop(),
-    'ombrixProSync.takeOver': () => sync.takeOver(),
+    'ombrixProSync.takeOver': (reason) => sync.takeOver(reason),
     'ombrixProSync.publish': (frame) => sync.publish(frame),
     'ombrixProSync.setContent': (content) => sync.setContent(content),
     'ombrixProSync.acceptContent': () => sync.acceptContent(),

@@ -227,9 +227,9 @@ export class ProSync {
     return this.status()
   }
 
-  /** The operator of a follower goes on without a silent host. */
-  takeOver(): SyncStatus {
-    this.#follower?.takeOver()
+  /** A follower goes on without its host; its operator reads why. */
+  takeOver(reason: string): SyncStatus {
+    this.#follower?.takeOver(reason)
     return this.#changed()
   }
 

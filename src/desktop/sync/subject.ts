@@ -50,7 +50,7 @@ export function syncSubject(
       'ombrixProSync.checkLan': (_, peer) => sync.checkLan(peer ?? {}),
       'ombrixProSync.start': (_, options) => sync.start(options),
       'ombrixProSync.stop': () => sync.stop(),
-      'ombrixProSync.takeOver': () => sync.takeOver(),
+      'ombrixProSync.takeOver': (_, reason) => sync.takeOver(reason),
       'ombrixProSync.publish': (_, frame) => sync.publish(frame),
       'ombrixProSync.setContent': (_, content) => sync.setContent(content),
       'ombrixProSync.acceptContent': () => sync.acceptContent(),

@@ -81,7 +81,7 @@ test('a cable that is out for a moment silences the host, and a longer break end
 test('whoever takes over from a silent host is left alone by it, as if the session were lost', async () => {
   const { host, follower, cable } = await pair()
   cable.pull()
-  expect(follower.sync.takeOver()).toMatchObject({
+  expect(follower.sync.takeOver('已由本机接管')).toMatchObject({
     role: 'follower',
     connected: false,
     authenticated: false,

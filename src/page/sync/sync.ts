@@ -19,6 +19,7 @@ import type { Session } from './session'
 import { SYNC_OFF } from './status'
 
 const NO_DESKTOP = '请在专业版桌面客户端使用多机同步。'
+const TAKEN_OVER = '已由本机接管；需要跟随时请重新配对。'
 const PHRASES_UPGRADE = '部分接收端需升级才能同步快捷词条；音乐和提示正文正常同步。'
 
 export type StartRequest = Pick<SyncStart, 'role' | 'host' | 'code' | 'deviceId'>
@@ -123,23 +124,32 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     if (next.error) ops.notify(next.error, next.hostEnded ? 'info' : 'error')
   }
 
-  /** Where nobody leads now, the first command that changes what is heard ends the following, before it acts. */
-  async function takeOver(): Promise<void> {
-    if (following.hand.get().commands !== 'end') return
-    accept({ ...status(), connected: false, authenticated: false })
+  /** Goes on without the host. Why, the band says until the operator ends the session. */
+  async function leaveHost(reason: string): Promise<void> {
+    set({
+      status: { ...status(), connected: false, authenticated: false, error: reason },
+      error: reason,
+    })
     follower = null
+    recordLoss()
+    ops.notify(reason)
     const own = life
-    const next = await bridge?.takeOver().catch(() => null)
-    if (!next || life !== own) return
-    accept(next)
-    if (next.error) ops.notify(next.error)
+    const next = await bridge?.takeOver(reason).catch(() => null)
+    if (next && life === own) accept(next)
+  }
+
+  /** Where nobody leads now, the first command that changes what is heard ends the following, before it acts. */
+  function takeOver(): void {
+    if (following.hand.get().commands === 'end') void leaveHost(TAKEN_OVER)
   }
   moments.on('command', ({ by }) => {
-    if (by === 'operator' || by === 'phone') void takeOver()
+    if (by === 'operator' || by === 'phone') takeOver()
   })
-  moments.on('mix', () => void takeOver())
+  moments.on('mix', takeOver)
 
+  /** A `message` says what has ended it, where the operator has not. */
   async function stop(message = ''): Promise<void> {
+    if (message && hasHost(state.get().follow)) return leaveHost(message)
     life.dispose()
     const own = life
     set({ busy: false, warning: '', status: off(), ...(message && { error: message }) })

@@ -67,7 +67,7 @@ export async function goAsFollower(
     'ombrixProSync.status': () => SYNC_OFF,
     'ombrixProSync.start': () => status,
     'ombrixProSync.stop': () => SYNC_OFF,
-    'ombrixProSync.takeOver': () => LOST,
+    'ombrixProSync.takeOver': (error) => ({ ...LOST, error }),
     'ombrixProSync.acknowledgeSettings': () => {},
     'relays.claimFrame': () => true,
     'relays.claimStopAll': () => true,

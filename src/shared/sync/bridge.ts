@@ -52,8 +52,8 @@ export const syncBridge = {
       restart: 'start',
     }),
     stop: request<() => SyncStatus>('pro-sync:stop'),
-    /** Leaves a silent host, as if it were lost: the session stays until the operator ends it. */
-    takeOver: request<() => SyncStatus>('pro-sync:take-over'),
+    /** Leaves the host, as if it were lost: the session stays with the reason until the operator ends it. */
+    takeOver: request<(reason: string) => SyncStatus>('pro-sync:take-over'),
     /** False: the frame is of another show, or nobody could take it. */
     publish: request<(frame: SyncFrame) => boolean>('pro-sync:publish', { restart: 'start' }),
     setContent: request<(content: SyncContentSnapshot | SyncSelectionNotice) => SyncStatus>(

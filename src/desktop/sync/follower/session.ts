@@ -32,7 +32,6 @@ const FRAME_AGE = { from: -100, to: 750 }
 const LOST = '同步连接已断开，各机继续当前播放；确认连接后请重新配对'
 const HOST_ENDED = '主机已结束同步，各机继续当前播放；需要跟随时请重新配对。'
 const ASLEEP = '本机休眠后已退出跟随；需要跟随时请重新配对。'
-const TAKEN_OVER = '已由本机接管；需要跟随时请重新配对。'
 
 export interface FollowerRequest {
   readonly fingerprint: string
@@ -186,11 +185,12 @@ export class FollowerSession {
     this.#connection = connection
   }
 
-  /** The host leads nobody here now, and the operator goes on alone. */
-  takeOver(): void {
-    const connection = this.#leave(TAKEN_OVER)
-    const check = { stage: 'websocket', ok: false, code: 'TAKEN_OVER', message: TAKEN_OVER } as const
-    connection?.record(check, TAKEN_OVER)
+  /** This computer goes on alone. Where its host was silent, the connection needs a look. */
+  takeOver(reason: string): void {
+    const { on: wasSilent } = this.#silence
+    const connection = this.#leave(reason)
+    const check = { stage: 'websocket', ok: false, code: 'TAKEN_OVER', message: reason } as const
+    if (wasSilent) connection?.record(check)
   }
 
   /** This computer goes to sleep. Its operator reads later why it follows no more. */

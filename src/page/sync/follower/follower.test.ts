@@ -275,17 +275,23 @@ test.each([
 })
 
 test.each([
-  ['its own stop button', 'operator', null],
-  ['a phone that stops all, of which the operator hears,', 'phone', '手机停止了全部播放，本机已退出跟随'],
-] as const)('%s silences this computer at once, and leaves the host', async (_, by, notice) => {
+  ['its own stop button', 'operator', 'pro-sync:stop', 'alone', ''],
+  [
+    'a phone that stops all, of which the operator hears,',
+    'phone',
+    'pro-sync:take-over',
+    'lost',
+    '手机停止了全部播放，本机已退出跟随',
+  ],
+] as const)('%s silences this computer at once, and leaves the host', async (_, by, asked, state, error) => {
   const { player, host, deck, desktop } = await follow([here('a')])
   await host.plays({ 'host-a': { position: 5 } })
   await player.advance(1)
   player.ops.requestEscapeStopAll(by)
   expect(deck('a')!.phase).toBe('silent')
-  expect(desktop.asked.map(([channel]) => channel)).toContain('pro-sync:stop')
-  expect(player.sync.state.get().status.role).toBe('off')
-  expect(player.store.get().infoNotice).toBe(notice)
+  expect(desktop.asked.map(([channel]) => channel)).toContain(asked)
+  expect(player.sync.state.get()).toMatchObject({ follow: state, status: { error } })
+  expect(player.store.get().infoNotice ?? '').toBe(error)
 })
 
 test('a stop of the host leaves a computer alone that was only offered the show, and silences it once it follows', async () => {
@@ -305,6 +311,26 @@ test('a stop of the host leaves a computer alone that was only offered the show,
   expect(player.ops.readDecks()[0]!.position).toBeCloseTo(20.1, 1)
   await host.stopsAll()
   expect(phase()).not.toBe('sounding')
+})
+
+test('a copy in the host’s pitch is taken though the host is silent when it is made', async () => {
+  const { player, host, desktop } = await follow([here('a')])
+  const copy = { id: media('f'), url: `/media/${media('f')}` }
+  player.audio.files.set(copy.url, { seconds: 180 })
+  let made = () => {}
+  desktop.answer({
+    'ombrixProAudio.prepare': () =>
+      new Promise((resolve) => {
+        made = () => resolve({ file: copy } as never)
+      }),
+  })
+  await host.settings(there([here('a', { pitchSemitones: 2 })]))
+  await settle()
+  await host.silent()
+  made()
+  await settle()
+  await player.advance(1)
+  expect(player.card('a')).toMatchObject({ pitchSemitones: 2, mediaId: copy.id })
 })
 
 test('where a song of the host can’t be received, the operator has his keys, and the host its stop until then', async () => {
@@ -383,5 +409,5 @@ test('a show whose copy can’t be saved is not followed with', async () => {
   await host.settings()
   await settle()
   expect(player.store.get().projects.map(textsOf)).toEqual([['cue the lights']])
-  expect(player.sync.state.get()).toMatchObject({ status: { role: 'off' }, error: /无法保留副本/ })
+  expect(player.sync.state.get()).toMatchObject({ follow: 'lost', error: /无法保留副本/ })
 })
