@@ -1,10 +1,11 @@
-import { expect, test, vi } from 'vitest'
-import type { PersistedState, Project } from '#shared/show/records'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { AudioTrack, PersistedState, Project } from '#shared/show/records'
 import { SettingsReader } from '#shared/sync/config/capture'
 import { mediaIds } from '#shared/sync/content'
 import type { SyncStatus } from '#shared/sync/records'
 import { syncScope } from '#shared/sync/scope'
 import { category, note, show, song } from '#shared/testing/cards'
+import type { Answers } from '../../bridge/joined'
 import { syncFingerprint } from '../fingerprint'
 import { captureSyncContent } from '../host/content'
 import { FOLLOWING, goAsFollower, settle, withoutMusic } from '../testing'
@@ -19,8 +20,12 @@ const theirs = (...texts: string[]) =>
   )
 
 /** A computer that was offered the host's show, and whose disk the test plays. */
-async function join(own = show([text('own', 'own')], { name: 'Own' }), hostShow = theirs()) {
-  const joined = await goAsFollower(own, hostShow, { ...FOLLOWING, connected: false })
+async function join(
+  own = show([text('own', 'own')], { name: 'Own' }),
+  hostShow = theirs(),
+  answers: Answers = {},
+) {
+  const joined = await goAsFollower(own, hostShow, { ...FOLLOWING, connected: false }, answers)
   const { player, desktop, host } = joined
   const applied = vi.fn(({ revision }) => ({ ...FOLLOWING, contentRevision: revision }))
   desktop.answer({ 'ombrixProSync.contentApplied': applied })
@@ -109,11 +114,30 @@ test('the host leads on when its new music has come, however long the operator c
   expect(player.sync.state.get().error).toBe('')
 })
 
+const music = (id: string, fields: Partial<AudioTrack> = {}) => {
+  const mediaId = id.repeat(64)
+  const about = { mediaId, src: `/media/${mediaId}`, duration: 180, solo: false, categoryId: 'x' }
+  return song(id, { ...about, ...fields })
+}
+
+test('of the host’s music only that is checked which never played in this browser', async () => {
+  vi.stubGlobal('navigator', { userAgent: 'this one' })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const asked: string[] = []
+  const own = ['a', 'b'].map((id) => music(id, { playbackProfile: id === 'a' ? 'this one' : 'another' }))
+  const { player, arrive } = await join({ ...theirs(), id: 'own', tracks: own }, theirs(), {
+    // As after a restart while music plays.
+    'ombrixDesktop.inspectAudioAsset': (id, options) => {
+      if (!options?.background) asked.push(id[0]!)
+      return { ok: false, error: { code: 'preparation_deferred', message: '' } }
+    },
+  })
+  await arrive({ ...theirs(), tracks: [music('a'), music('b')] })
+  await player.advance(1)
+  expect(asked).toEqual(['b'])
+})
+
 test('a follower goes on with the version that it has until the next one is open, and then with that', async () => {
-  const music = (id: string) => {
-    const mediaId = id.repeat(64)
-    return song(id, { mediaId, src: `/media/${mediaId}`, duration: 180, solo: false, categoryId: 'x' })
-  }
   const before = { ...theirs(), tracks: [music('a')] }
   const next = { ...before, tracks: [music('a'), music('b')] }
   const { player, desktop, host, arrive } = await join({ ...before, id: 'own' }, before)
@@ -141,10 +165,8 @@ test.each([
   ['plays it, too', { a: { position: 5 } }, [{ id: expect.stringContaining('sync-mirror-') }]],
   ['doesn’t play it', {}, []],
 ])('music of the show before makes room for the same card where the host %s', async (_, plays, heard) => {
-  const mediaId = 'a'.repeat(64)
-  const music = song('a', { mediaId, src: `/media/${mediaId}`, duration: 180, solo: false })
-  const hostShow = { ...theirs('n'), tracks: [{ ...music, categoryId: 'x' }, text('n', 'n')] }
-  const { player, host, arrive } = await join(show([music]), hostShow)
+  const hostShow = { ...theirs('n'), tracks: [music('a'), text('n', 'n')] }
+  const { player, host, arrive } = await join({ ...hostShow, id: 'own', tracks: [music('a')] }, hostShow)
   await player.open('a')
   await arrive(hostShow)
   // The mirror's music is checked.

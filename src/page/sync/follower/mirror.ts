@@ -1,3 +1,4 @@
+import { mediaAddress } from '#shared/media/address'
 import type { PlayableAudio } from '#shared/media/compatibility'
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
 import type { SyncReceivedContent } from '#shared/sync/content'
@@ -30,7 +31,7 @@ export interface Mirrors {
 
 /** Keeps the shows of hosts as shows of their own, each in one place for good. */
 export function createMirrors(player: Player): Mirrors {
-  const { audioChecks, desktop, following, store } = player
+  const { audioChecks, following, store } = player
 
   /**
    * What earlier checks in this very browser have found out, by file. After a restart they count before they are repeated:
@@ -76,14 +77,7 @@ export function createMirrors(player: Player): Mirrors {
       const requireCurrent = () => {
         if (!isCurrent()) throw new Error(CANCELLED)
       }
-      const urls = new Map<string, string>()
-      for (const { id } of assets) {
-        requireCurrent()
-        const url = await desktop!.ombrixDesktop.getMediaUrl(id)
-        if (!url) throw new Error('接收的音乐文件不可用，请重新接收')
-        urls.set(id, url)
-      }
-      requireCurrent()
+      const urls = new Map(assets.map(({ id }) => [id, mediaAddress(id)]))
       const newId = crypto.randomUUID()
       const find = (projects: readonly Project[]) => findSyncMirror(projects, originId, manifest.sourceId)
       const mirrorOf = (before: Project | undefined) =>
