@@ -16,7 +16,7 @@ export interface Step {
   readonly at: 'host' | 'follower'
   readonly hand: string
   readonly seed: number
-  /** Tenths of a second until the next one. */
+  /** Tenths of a second until the next one; two hands can also act at once. */
   readonly wait: number
 }
 
@@ -43,7 +43,7 @@ export function stepsOf(seed: number): Step[] {
   return Array.from({ length: STEPS }, () => {
     const at = hasFollower(seed) && is(0.4) ? 'follower' : 'host'
     const hand = pick(Object.keys(HANDS[at]))
-    return { at, hand, seed: Math.floor(next() * 2 ** 31), wait: pick([1, 3, 6, 31, 91]) }
+    return { at, hand, seed: Math.floor(next() * 2 ** 31), wait: pick([0.2, 1, 3, 6, 31, 91]) }
   })
 }
 
@@ -155,7 +155,7 @@ export async function playEvening(seed: number, steps: readonly Step[]): Promise
       seat.ends.commandAt = clock.now()
       void HANDS[at][hand]!(seat, chanceOf(seed), evening)
       for (let left = wait; left > 0; left -= 1) {
-        await clock.advance(0.1)
+        await clock.advance(0.1 * Math.min(1, left))
         const wrong = look()
         if (wrong) return { wrong, after, diary: diary.lines }
       }

@@ -1,7 +1,7 @@
 import type { Computer } from './computer'
 import { createLevels } from './level'
 
-/** Whoever presses a key right after a phone or a sequence has done something means the same, and it is done. */
+/** Somebody who pressed a key right after something else had acted means the same, and it is done. */
 const SAME_WISH_MS = 500
 const FALLS_SILENT_MS = 100
 
@@ -30,7 +30,7 @@ export function takeSeat(computer: Computer) {
   moments.on('command', ({ by }) => {
     wishes.isWaiting = false
     ends.commandAt = env.now()
-    if (by === 'phone' || by === 'sequence') othersActedAt = env.now()
+    if (by !== 'operator') othersActedAt = env.now()
     if (by === 'schedule' || by === 'timecode') mayStart()
   })
   moments.on('starting', ({ id }) => void starts.set(id, [...(starts.get(id) ?? []), env.now()]))
