@@ -3,7 +3,7 @@ import type { SyncStatus } from '#shared/sync/records'
 import { type TestCard, testShow } from '../testing/player'
 import type { FollowState } from './follow-state'
 import { SYNC_OFF } from './status'
-import { FOLLOWING, goAsFollower, LOST, OFFERED, withoutMusic } from './testing'
+import { FOLLOWING, goAsFollower, LOST, OFFERED, settle, withoutMusic } from './testing'
 
 const card = (name: string): TestCard => {
   const mediaId = name.repeat(64)
@@ -84,4 +84,21 @@ test.each<[FollowState, readonly SyncStatus[], Ways]>([
   await player.open('b')
   const operator = !sounds('b') ? 'refused' : follow() === state ? 'acts' : 'leaves'
   expect({ ...others, host: isStopped, operator }).toEqual(ways)
+})
+
+test('nobody changes the show with which a session begins', async () => {
+  const { player, desktop } = await goAsFollower(testShow(cards), testShow(cards), SYNC_OFF)
+  let begin = (_: SyncStatus) => {}
+  desktop.answer({
+    'ombrixProSync.start': () =>
+      new Promise((resolve) => {
+        begin = resolve
+      }),
+  })
+  const begun = player.sync.start({ role: 'host' })
+  await settle()
+  expect([player.sync.state.get().follow, player.guards.edits()]).toEqual(['beginning', true])
+  begin({ ...SYNC_OFF, role: 'host' })
+  await begun
+  expect(player.guards.edits()).toBe(false)
 })

@@ -7,7 +7,7 @@ import { failureText } from '#shared/text/failure-text'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import type { Player } from '../player/player'
 import { syncFingerprint } from './fingerprint'
-import { type FollowState, followState, HANDS, hasHost } from './follow-state'
+import { canBegin, type FollowState, followState, HANDS, hasHost } from './follow-state'
 import { type Follower, followHost } from './follower/follower'
 import { createPitchCopies, type PitchCopies } from './follower/pitch'
 import { CHANGED_SHOW } from './follower/settings'
@@ -84,7 +84,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     const { discovery, diagnostics } = status()
     return { ...SYNC_OFF, discovery, diagnostics }
   }
-  scope.add(player.guards.add({ files: () => status().role !== 'off' }))
+  scope.add(player.guards.add({ files: () => !canBegin(status().role, state.get().follow) }))
 
   /** The present session; another one once it was stopped or started anew. */
   let life = new Scope()
@@ -126,6 +126,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   /** Goes on without the host. Why, the band says until the operator ends the session. */
   async function leaveHost(reason: string): Promise<void> {
+    if (!hasHost(state.get().follow)) return
     set({
       status: { ...status(), connected: false, authenticated: false, error: reason },
       error: reason,
@@ -149,7 +150,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   /** A `message` says what has ended it, where the operator has not. */
   async function stop(message = ''): Promise<void> {
-    if (message && hasHost(state.get().follow)) return leaveHost(message)
+    if (message && status().role === 'follower') return leaveHost(message)
     life.dispose()
     const own = life
     set({ busy: false, warning: '', status: off(), ...(message && { error: message }) })

@@ -313,6 +313,20 @@ test('a stop of the host leaves a computer alone that was only offered the show,
   expect(phase()).not.toBe('sounding')
 })
 
+test('a follower whose cards fail to start has lost its host, and says why until its operator ends that', async () => {
+  const { player, host } = await follow([here('a', { solo: false }), here('b', { solo: false })])
+  const waits = { playing: false, serial: 1 }
+  await host.plays({ 'host-a': waits, 'host-b': waits })
+  for (const name of ['a', 'b']) player.media(name).refusePlay = new Error('broken')
+  await host.plays({ 'host-a': { serial: 2 }, 'host-b': { serial: 2 } })
+  await player.advance(1)
+  await settle()
+  expect(player.sync.state.get()).toMatchObject({
+    follow: 'lost',
+    status: { role: 'follower', error: '同步播放失败：broken' },
+  })
+})
+
 test('a copy in the host’s pitch is taken though the host is silent when it is made', async () => {
   const { player, host, desktop } = await follow([here('a')])
   const copy = { id: media('f'), url: `/media/${media('f')}` }
