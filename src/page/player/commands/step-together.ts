@@ -14,6 +14,7 @@ interface GoneOn {
   readonly direction: NavigationDirection
   readonly bus: OutputBus
   readonly by: Caller
+  readonly isStep: boolean
   readonly at: number
   readonly outcome: ReturnType<Step>
   /** As it stood then: whoever selects another card means that by his next step. */
@@ -24,7 +25,7 @@ interface GoneOn {
 
 /**
  * Two people who go to the next card at the same moment mean the same card, however each of them starts it, and so does
- * somebody whose key meets a sequence, a marker or a plan. One phone never steps twice so soon.
+ * somebody whose key meets a sequence, a marker or a plan. Two steps of phones are those of two people: one phone never steps twice so soon.
  */
 export function stepTogether(
   { env, store, moments, ops }: PlayerCore,
@@ -38,7 +39,8 @@ export function stepTogether(
     const { track, route } = ops.navigationDecision(1)
     if (!track || !cards.some(({ id, bus }) => id === track.id && bus === route)) return
     const layers = track.solo ? undefined : cards.map(({ id }) => id)
-    newest = { ...now(), direction: 1, bus: route, by, outcome: Promise.resolve(null), layers }
+    const outcome = Promise.resolve(null)
+    newest = { ...now(), direction: 1, bus: route, by, isStep: false, outcome, layers }
   })
 
   function endOthers({ bus, layers }: GoneOn): void {
@@ -53,7 +55,8 @@ export function stepTogether(
     const isUnseen = (tap?.at ?? env.now()) - (newest?.at ?? 0) < UNSEEN_MS
     const isSame =
       newest?.direction === direction && newest.bus === bus && newest.selection === store.get().selection
-    if (newest && isUnseen && isSame && (by === 'phone' || newest.by !== by)) {
+    const isOther = newest?.by !== by || (by === 'phone' && newest.isStep)
+    if (newest && isUnseen && isSame && isOther) {
       // His next press is a step of its own, also when a phone has joined meanwhile.
       if (by === 'operator') newest = { ...newest, by }
       endOthers(newest)
@@ -62,7 +65,7 @@ export function stepTogether(
     if (tap?.isOvertaken) return Promise.resolve({})
     const outcome = step(direction, by)
     // What it commands itself has been told by now: whatever else comes makes the next step another one.
-    newest = { ...now(), direction, bus, by, outcome }
+    newest = { ...now(), direction, bus, by, isStep: true, outcome }
     return outcome
   }
 }

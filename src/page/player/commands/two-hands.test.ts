@@ -112,6 +112,15 @@ it('a phone isn’t told that its card failed while the operator starts the same
   expect([await answer, player.store.get().playingIds]).toEqual([null, ['b']])
 })
 
+it('a phone that goes on at once from the card that it has just played does so', async () => {
+  const { player, phone } = await stage(false)
+  void phone.play()
+  await player.advance(0.2)
+  void phone.next()
+  await player.advance(1)
+  expect(player.heard()).toEqual({ b: 1 })
+})
+
 it('who selects another card before he steps means that one', async () => {
   const { player, phone } = await stage(true)
   void phone.next()
