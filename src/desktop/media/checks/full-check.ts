@@ -76,7 +76,7 @@ export async function checkStoredAudio(
 
   if (facts === undefined) facts = await declaredAudioData(path, before.size, signal)
   const mpeg = await readMpeg(path, before.size, signal)
-  const vorbis = mayHoldVorbis(path) ? await holdsVorbis(path, before.size, signal) : undefined
+  const vorbis = await readVorbis(path, before.size, signal)
   throwIfAborted(signal)
   request.hashPcm = canVerifyFlacPcm(facts)
   request.checkFrames = facts?.kind === 'flac'
@@ -132,9 +132,10 @@ async function reuse(
   const lacksMpeg = record.mpeg === undefined
   if (isOutdated) record.flacPcmIntegrityVersion = FLAC_PCM_INTEGRITY_VERSION
   if (lacksMpeg) record.mpeg = await readMpeg(path, size, request.signal)
-  const lacksVorbis = record.vorbis === undefined && mayHoldVorbis(path)
-  if (lacksVorbis) record.vorbis = await holdsVorbis(path, size, request.signal)
-  return { ...answerOf(record), cacheHit: true, cacheUpdated: isOutdated || lacksMpeg || lacksVorbis }
+  const vorbis = record.vorbis === undefined ? await readVorbis(path, size, request.signal) : undefined
+  if (vorbis !== undefined) record.vorbis = vorbis
+  const cacheUpdated = isOutdated || lacksMpeg || vorbis !== undefined
+  return { ...answerOf(record), cacheHit: true, cacheUpdated }
 }
 
 /** Holds the decode against what the container declares. */
@@ -176,7 +177,16 @@ function isShort(record: AudioVerification, facts: ContainerFacts): boolean {
   return facts?.kind === 'flac' && facts.frames > Math.round(record.duration * facts.sampleRate)
 }
 
-const mayHoldVorbis = (path: string) => /\.og[ga]$/i.test(path)
+/** Undefined for all but Ogg files, and where the file can't be read now: the next check asks again. */
+async function readVorbis(path: string, size: number, signal?: AbortSignal): Promise<boolean | undefined> {
+  if (!/\.og[ga]$/i.test(path)) return undefined
+  try {
+    return await holdsVorbis(path, size, signal)
+  } catch (error) {
+    if (isCanceled(error)) throw error
+    return undefined
+  }
+}
 
 async function readMpeg(path: string, size: number, signal?: AbortSignal): Promise<MpegFacts | null> {
   try {
