@@ -84,6 +84,7 @@ async function run(context: OpeningContext): Promise<void> {
   let whole: DesktopContext | null = null
   let storageSwitch: StorageSwitch | null = null
   let subjects = joinSubjects([])
+  let lastPort: number | undefined
   const closing = createCloseHandshake(
     context,
     () => subjects.closing,
@@ -125,7 +126,11 @@ async function run(context: OpeningContext): Promise<void> {
     { run: () => preferences.load(), failure: '无法读取界面设置，使用默认设置' },
     { run: () => dressProgram(context) },
     { run: () => context.monitorDisplay.load() },
-    { run: () => startServer(context, () => whole) },
+    {
+      run: async () => {
+        lastPort = await startServer(context, () => whole)
+      },
+    },
     { run: () => installSessionSecurity(context) },
     { run: openWindow },
   ]
@@ -142,7 +147,10 @@ async function run(context: OpeningContext): Promise<void> {
   const behindTheWindow = (whole: DesktopContext): StartStep[] => [
     { run: () => whole.settings.addAreas(subjects.settings) },
     { run: () => context.server?.rehearse() },
-    { run: () => keepPort(context), failure: '无法保存本地服务端口，下次启动可能需要重新选择输出设备' },
+    {
+      run: () => keepPort(context, lastPort),
+      failure: '无法保存本地服务端口，下次启动可能需要重新选择输出设备',
+    },
     ...subjects.start,
     { run: () => registerOperations(whole, [...subjects.operations, closing.operations]) },
     { run: () => context.showMenu() },

@@ -43,5 +43,11 @@ export function keepRunning(program: string, args: readonly string[]): ChildProc
   return child
 }
 
+/** To PowerShell, typographic quotation marks end a text as well. */
+const QUOTES = /['\u2018-\u201b]/g
+
+/** A text as it stands in a script. */
+export const powerShellText = (value: string) => `'${value.replace(QUOTES, '$&$&')}'`
+
 /** In plain text: virus scanners take an encoded script for a Trojan. */
 export const runPowerShell = (script: string) => ['-NoProfile', '-NonInteractive', '-Command', script]

@@ -19,8 +19,8 @@ interface Ground {
   readonly size: SpectrumSize
   readonly ratio: number
   readonly look: Look
-  /** Paler towards the bottom. */
-  readonly bars: CanvasGradient
+  /** All bars in their full height: to take away what is too high costs a third of drawing them anew. */
+  readonly bars: HTMLCanvasElement
 }
 
 interface Look {
@@ -62,7 +62,7 @@ export function attachSpectrum(element: HTMLElement, options: SpectrumOptions): 
     const scale = Number(own('--scale')) || 1
     const size = { width, height, sampleRate, bands: db.length, compact, scale }
     const layout = layOutSpectrum(size)
-    const { left, top, bottom } = layout.plot
+    const { left, top } = layout.plot
     const look = {
       font: `${style.fontSize} ${style.fontFamily}`,
       ink: own('--spectrum-ink') || '#80988d',
@@ -75,10 +75,10 @@ export function attachSpectrum(element: HTMLElement, options: SpectrumOptions): 
     drawGrid(below!, layout, look)
     drawLabels(below!, layout, look)
     drawing!.setTransform(ratio, 0, 0, ratio, -left * ratio, -top * ratio)
-    const bars = drawing!.createLinearGradient(0, top, 0, bottom)
-    bars.addColorStop(0, look.accent)
-    bars.addColorStop(0.55, look.accent)
-    bars.addColorStop(1, `${look.accent}28`)
+    const bars = moving.cloneNode() as HTMLCanvasElement
+    const whole = bars.getContext('2d')!
+    whole.setTransform(ratio, 0, 0, ratio, -left * ratio, -top * ratio)
+    drawFullBars(whole, layout, look)
     return { layout, size, ratio, look, bars }
   }
 
@@ -86,14 +86,14 @@ export function attachSpectrum(element: HTMLElement, options: SpectrumOptions): 
     frame = next
     ground = prepare(next)
     if (!ground) return
-    const { layout, look, bars } = ground
-    const { left, top, right, bottom } = layout.plot
-    drawing!.clearRect(left, top, right - left, bottom - top)
+    const { layout, look } = ground
     if (live && next.available) {
-      drawBars(drawing!, layout, bars, next.db)
+      drawBars(drawing!, ground, next.db)
       drawCrest(drawing!, layout, look, next.db)
       return
     }
+    const { left, top, right, bottom } = layout.plot
+    drawing!.clearRect(left, top, right - left, bottom - top)
     drawing!.font = look.font
     drawing!.fillStyle = look.ink
     drawing!.textAlign = 'center'
@@ -151,15 +151,28 @@ function drawGrid(on: Drawing, { lines }: SpectrumLayout, { grid }: Look): void 
   for (const [fromX, fromY, toX, toY] of lines) on.fillRect(fromX, fromY, toX - fromX || 1, toY - fromY || 1)
 }
 
-function drawBars(on: Drawing, layout: SpectrumLayout, look: CanvasGradient, db: Float32Array): void {
-  const { plot, bars, barWidth } = layout
-  on.beginPath()
-  for (const [band, x] of bars.entries()) {
-    const y = levelToY(plot, db[band]!)
-    on.rect(x, y, barWidth, plot.bottom - y)
+function drawFullBars(on: Drawing, { plot, bars, barWidth }: SpectrumLayout, { accent }: Look): void {
+  const { top, bottom } = plot
+  const paler = on.createLinearGradient(0, top, 0, bottom)
+  paler.addColorStop(0, accent)
+  paler.addColorStop(0.55, accent)
+  paler.addColorStop(1, `${accent}28`)
+  on.fillStyle = paler
+  for (const x of bars) on.fillRect(x, top, barWidth, bottom - top)
+}
+
+/** In whole pixels of the screen, which need no smoothing. */
+function drawBars(on: Drawing, { layout: { plot }, ratio, bars }: Ground, db: Float32Array): void {
+  const pixel = (band: number) => Math.round((band * bars.width) / db.length)
+  on.save()
+  on.resetTransform()
+  on.globalCompositeOperation = 'copy'
+  on.drawImage(bars, 0, 0)
+  for (const [band, level] of db.entries()) {
+    const from = pixel(band)
+    on.clearRect(from, 0, pixel(band + 1) - from, Math.round((levelToY(plot, level) - plot.top) * ratio))
   }
-  on.fillStyle = look
-  on.fill()
+  on.restore()
 }
 
 function drawCrest(on: Drawing, { plot, crest }: SpectrumLayout, { accent }: Look, db: Float32Array): void {

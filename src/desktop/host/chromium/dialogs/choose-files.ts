@@ -1,19 +1,20 @@
 import { basename } from 'node:path'
-import { ask, runPowerShell } from '../../../system/system-programs'
+import { ask, runPowerShell, powerShellText as text } from '../../../system/system-programs'
 import { powerShellPath } from '../../../system/windows-folder'
 import type { OpenDialog, SaveDialog } from '../../host'
 import type { Session } from '../browser/connection'
 
-export interface Chooser {
+type Options = Pick<SaveDialog, 'title' | 'button' | 'defaultPath' | 'filters'>
+type Purpose = 'save' | 'folder'
+
+/** A program of the system that asks or tells something, and ends with that. */
+export interface SystemDialog {
   program: string
   args: string[]
 }
 
-type Options = Pick<SaveDialog, 'title' | 'button' | 'defaultPath' | 'filters'>
-type Purpose = 'save' | 'folder'
-
 /** The dialog programs of Linux desktops, the best one first. */
-const LINUX_CHOOSERS = ['zenity', 'kdialog', 'yad'] as const
+export const LINUX_DIALOGS = ['zenity', 'kdialog', 'yad'] as const
 
 /** The system's own dialog for a place: where to save a file, or a folder. Null where there is none. */
 export function placeChooser(
@@ -21,10 +22,10 @@ export function placeChooser(
   purpose: Purpose,
   options: Options,
   findOnPath: (names: readonly string[]) => string | null,
-): Chooser | null {
+): SystemDialog | null {
   if (platform === 'darwin') return appleScript(purpose, options)
   if (platform === 'win32') return windowsForm(purpose, options)
-  const program = findOnPath(LINUX_CHOOSERS)
+  const program = findOnPath(LINUX_DIALOGS)
   if (!program) return null
   const { title, button, defaultPath, filters = [] } = options
   const patterns = filters.map(({ name, extensions }) => ({
@@ -59,7 +60,7 @@ const noOption = (path: string) => (path.startsWith('-') ? `./${path}` : path)
 const given = (name: string, value: string | undefined) => (value ? [name, value] : [])
 
 /** The values travel as arguments, never as part of the script. */
-function appleScript(purpose: Purpose, { title = '', defaultPath = '' }: Options): Chooser {
+function appleScript(purpose: Purpose, { title = '', defaultPath = '' }: Options): SystemDialog {
   const cut = Math.max(0, defaultPath.lastIndexOf('/'))
   const [folder, name] =
     purpose === 'save' ? [defaultPath.slice(0, cut), basename(defaultPath)] : [defaultPath, '']
@@ -72,11 +73,10 @@ function appleScript(purpose: Purpose, { title = '', defaultPath = '' }: Options
   return { program: 'osascript', args: [...script.flatMap((line) => ['-e', line]), title, folder, name] }
 }
 
-/** To PowerShell, typographic quotation marks end a text as well. */
-const QUOTES = /['\u2018-\u201b]/g
-
-function windowsForm(purpose: Purpose, { title = '', defaultPath = '', filters = [] }: Options): Chooser {
-  const text = (value: string) => `'${value.replace(QUOTES, '$&$&')}'`
+function windowsForm(
+  purpose: Purpose,
+  { title = '', defaultPath = '', filters = [] }: Options,
+): SystemDialog {
   const filter = filters.map(
     ({ name, extensions }) => `${name}|${extensions.map((one) => `*.${one}`).join(';')}`,
   )
@@ -107,7 +107,10 @@ function windowsForm(purpose: Purpose, { title = '', defaultPath = '', filters =
 }
 
 /** Null when the operator chose nothing, or when the dialog was taken away by `leaving`. */
-export async function choosePlace({ program, args }: Chooser, leaving: AbortSignal): Promise<string | null> {
+export async function choosePlace(
+  { program, args }: SystemDialog,
+  leaving: AbortSignal,
+): Promise<string | null> {
   try {
     return (await ask(program, args, { limitMs: 0, signal: leaving })) || null
   } catch (error) {

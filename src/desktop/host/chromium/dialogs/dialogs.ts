@@ -1,4 +1,6 @@
+import { spawn } from 'node:child_process'
 import { findOnPath } from '../../../system/find-program.mjs'
+import { OWN_GROUP } from '../../../system/own-group'
 import { t } from '../../../text/localization'
 import type {
   DialogColours,
@@ -13,6 +15,7 @@ import type {
 import type { Session } from '../browser/connection'
 import { chooseFiles, choosePlace, placeChooser } from './choose-files'
 import type { DialogWindows, ModalParent } from './dialog-window'
+import { errorBox } from './error-box'
 import { buttonId, messagePage, PLAIN_COLOURS } from './message-box'
 
 const WIDTH = 480
@@ -59,7 +62,12 @@ export class Dialogs implements HostDialogs {
     process.stderr.write(`${title}\n${text}\n`)
     const content = { title, message: title, detail: text, buttons: [t('知道了')] }
     await this.#box(content, WIDTH).catch(() => {
-      // The terminal has it; without a window there is nobody else to tell.
+      const box = errorBox(process.platform, title, text, findOnPath)
+      // It may outlive this program. Where that fails too, the terminal has it.
+      if (box)
+        spawn(box.program, box.args, { stdio: 'ignore', ...OWN_GROUP })
+          .on('error', () => {})
+          .unref()
     })
   }
 

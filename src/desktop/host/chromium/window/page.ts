@@ -102,6 +102,6 @@ export async function preparePage(target: PageTarget, parts: PageParts): Promise
   }
   const found = session.call('Browser.getWindowForTarget', {})
   if (target.waiting) ready.push(session.call('Runtime.runIfWaitingForDebugger'))
-  await Promise.all(ready)
-  return { session, documents, bridge, id: target.id, windowId: (await found).windowId }
+  const [{ windowId }] = await Promise.all([found, ...ready])
+  return { session, documents, bridge, id: target.id, windowId }
 }

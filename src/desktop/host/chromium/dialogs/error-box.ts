@@ -1,0 +1,28 @@
+import { powerShellText, runPowerShell } from '../../../system/system-programs'
+import { powerShellPath } from '../../../system/windows-folder'
+import { LINUX_DIALOGS, type SystemDialog } from './choose-files'
+
+/** The system's own box for an error, where the browser can't open one. Null where there is none. */
+export function errorBox(
+  platform: string,
+  title: string,
+  text: string,
+  findOnPath: (names: readonly string[]) => string | null,
+): SystemDialog | null {
+  if (platform === 'darwin') {
+    const script = ['on run argv', 'display alert (item 1 of argv) message (item 2 of argv)', 'end run']
+    return { program: 'osascript', args: [...script.flatMap((line) => ['-e', line]), title, text] }
+  }
+  if (platform === 'win32') {
+    const script = [
+      'Add-Type -AssemblyName System.Windows.Forms',
+      `[void][System.Windows.Forms.MessageBox]::Show(${powerShellText(text)}, ${powerShellText(title)}, 'OK', 'Error')`,
+    ]
+    return { program: powerShellPath(), args: ['-STA', ...runPowerShell(script.join('\n'))] }
+  }
+  const program = findOnPath(LINUX_DIALOGS)
+  if (!program) return null
+  if (program.endsWith('kdialog')) return { program, args: ['--title', title, '--error', text] }
+  const kind = program.endsWith('zenity') ? ['--error'] : ['--image=dialog-error', '--button=gtk-ok:0']
+  return { program, args: [...kind, '--no-markup', `--title=${title}`, `--text=${text}`] }
+}
