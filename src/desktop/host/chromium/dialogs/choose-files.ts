@@ -96,10 +96,13 @@ function windowsForm(
           `$d.SelectedPath = ${text(defaultPath)}`,
           "if ($d.ShowDialog($f) -eq 'OK') { $d.SelectedPath }",
         ]
+  return beforeAllWindows(['[Console]::OutputEncoding = [Text.Encoding]::UTF8', ...script])
+}
+
+/** Windows shows the dialogs of a script that has this form "$f" to belong to: else behind the player, or never. */
+export function beforeAllWindows(script: readonly string[]): SystemDialog {
   const start = [
     'Add-Type -AssemblyName System.Windows.Forms',
-    '[Console]::OutputEncoding = [Text.Encoding]::UTF8',
-    // Without a form before all windows, the dialog would open behind the player.
     '$f = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true; Opacity = 0; ShowInTaskbar = $false }',
     '$f.Show()',
   ]

@@ -16,5 +16,5 @@ test.each([
 })
 
 test('on Windows an error can’t become part of the script', () => {
-  expect(errorBox('win32', 'x', "It’s Ann's", () => null)?.args.at(-1)).toContain("('It’’s Ann''s', 'x',")
+  expect(errorBox('win32', 'x', "It’s Ann's", () => null)?.args.at(-1)).toContain("($f, 'It’’s Ann''s', 'x',")
 })

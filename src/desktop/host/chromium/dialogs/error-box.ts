@@ -1,6 +1,5 @@
-import { powerShellText, runPowerShell } from '../../../system/system-programs'
-import { powerShellPath } from '../../../system/windows-folder'
-import { LINUX_DIALOGS, type SystemDialog } from './choose-files'
+import { powerShellText } from '../../../system/system-programs'
+import { beforeAllWindows, LINUX_DIALOGS, type SystemDialog } from './choose-files'
 
 /** The system's own box for an error, where the browser can't open one. Null where there is none. */
 export function errorBox(
@@ -14,11 +13,8 @@ export function errorBox(
     return { program: 'osascript', args: [...script.flatMap((line) => ['-e', line]), title, text] }
   }
   if (platform === 'win32') {
-    const script = [
-      'Add-Type -AssemblyName System.Windows.Forms',
-      `[void][System.Windows.Forms.MessageBox]::Show(${powerShellText(text)}, ${powerShellText(title)}, 'OK', 'Error')`,
-    ]
-    return { program: powerShellPath(), args: ['-STA', ...runPowerShell(script.join('\n'))] }
+    const words = [text, title].map(powerShellText).join(', ')
+    return beforeAllWindows([`[System.Windows.Forms.MessageBox]::Show($f, ${words}, 'OK', 'Error')`])
   }
   const program = findOnPath(LINUX_DIALOGS)
   if (!program) return null
