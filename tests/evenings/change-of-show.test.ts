@@ -2,8 +2,8 @@ import { beforeAll, expect, test } from 'vitest'
 import { TestCables } from '../../src/desktop/sync/testing/cables'
 import { ManualClock } from '../../src/page/testing/clock'
 import { testCard, testLibrary, testShow } from '../../src/page/testing/player'
+import { digestAtOnce } from '../harness/digest'
 import { openComputer, SONGS } from './computer'
-import { digestAtOnce } from './digest'
 import { idOf, secondsOf } from './songs'
 
 beforeAll(digestAtOnce)

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import { digestAtOnce } from './digest'
+import { digestAtOnce } from '../harness/digest'
 import { type Fault, playEvening, type Step, stepsOf } from './evening'
 
 /** More of them by SEEDS=1000, one of them by SEEDS=17-17. */

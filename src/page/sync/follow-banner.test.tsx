@@ -1,11 +1,14 @@
 // @vitest-environment jsdom
 import { act } from 'react'
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { SyncStatus } from '#shared/sync/records'
+import { digestAtOnce } from '../../../tests/harness/digest'
 import { createPage } from '../testing/draw'
 import { testShow } from '../testing/player'
 import { ProSyncFollowBanner } from './follow-banner'
 import { FOLLOWING, goAsFollower, LOST, withoutMusic } from './testing'
+
+beforeAll(digestAtOnce)
 
 const suspended = { ...FOLLOWING.projectBinding!, state: 'suspended' as const }
 

@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { SyncStatus } from '#shared/sync/records'
+import { digestAtOnce } from '../../../tests/harness/digest'
 import { type TestCard, testShow } from '../testing/player'
 import type { FollowState } from './follow-state'
 import { SYNC_OFF } from './status'
 import { FOLLOWING, goAsFollower, LOST, OFFERED, settle, withoutMusic } from './testing'
+
+beforeAll(digestAtOnce)
 
 const card = (name: string): TestCard => {
   const mediaId = name.repeat(64)

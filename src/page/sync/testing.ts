@@ -53,8 +53,10 @@ export const withoutMusic = (state: SyncContentState['state'], hostSilent = fals
   },
 })
 
-/** Work that no clock of the test moves, such as a digest. */
-export const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
+/** Lets go on whatever has an answer, however many of them follow each other. */
+export async function settle(): Promise<void> {
+  for (let turn = 0; turn < 10; turn += 1) await new Promise((resolve) => setTimeout(resolve, 0))
+}
 
 /** A player that follows a host, which the test plays; with another `status` it has only joined. */
 export async function goAsFollower(

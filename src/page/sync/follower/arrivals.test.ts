@@ -1,14 +1,17 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { AudioTrack, PersistedState, Project } from '#shared/show/records'
 import { SettingsReader } from '#shared/sync/config/capture'
 import { mediaIds } from '#shared/sync/content'
 import type { SyncStatus } from '#shared/sync/records'
 import { syncScope } from '#shared/sync/scope'
 import { category, note, show, song } from '#shared/testing/cards'
+import { digestAtOnce } from '../../../../tests/harness/digest'
 import type { Answers } from '../../bridge/joined'
 import { syncFingerprint } from '../fingerprint'
 import { captureSyncContent } from '../host/content'
 import { FOLLOWING, goAsFollower, settle, withoutMusic } from '../testing'
+
+beforeAll(digestAtOnce)
 
 const text = (id: string, noteText: string) =>
   note(id, { categoryId: 'x', slot: 0, noteText, noteRuns: [{ text: noteText }] })

@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { Project } from '#shared/show/records'
 import { note } from '#shared/testing/cards'
+import { digestAtOnce } from '../../../../tests/harness/digest'
 import { type TestCard, type TestPlayer, testShow } from '../../testing/player'
 import { FOLLOWING, goAsFollower, OFFERED, settle, withoutMusic } from '../testing'
+
+beforeAll(digestAtOnce)
 
 const media = (letter: string) => letter.repeat(64)
 const here = (letter: string, fields: Partial<TestCard> = {}): TestCard => ({

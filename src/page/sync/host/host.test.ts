@@ -1,12 +1,15 @@
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { SyncContentSnapshot, SyncSelectionNotice } from '#shared/sync/content'
 import type { SyncFrame, SyncStateFrame } from '#shared/sync/frames'
 import type { GlobalStop, SyncStatus } from '#shared/sync/records'
+import { digestAtOnce } from '../../../../tests/harness/digest'
 import type { Answers } from '../../bridge/joined'
 import { createTestDesktop } from '../../testing/desktop'
 import { go, type TestCard, type TestPlayer, testCard, testLibrary, testShow } from '../../testing/player'
 import { SYNC_OFF } from '../status'
 import { PEER, settle } from '../testing'
+
+beforeAll(digestAtOnce)
 
 const music = (letter: string, fields: Partial<TestCard> = {}): TestCard => ({
   name: letter,
