@@ -25,7 +25,7 @@ interface GoneOn {
 
 /**
  * Two people who go to the next card at the same moment mean the same card, however each of them starts it, and so does
- * somebody whose key meets a sequence, a marker or a plan. Two steps of phones are those of two people: one phone never steps twice so soon.
+ * somebody whose key meets a sequence, a marker or a plan. One phone never steps twice so soon: two have done it.
  */
 export function stepTogether(
   { env, store, moments, ops }: PlayerCore,
