@@ -50,6 +50,12 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
     if (!isHeard(card.id)) throw new Error(NOT_STARTED)
   }
 
+  /** What the operator has started since the tap isn't what was to be paused. A stop means whatever sounds. */
+  function pause({ isOvertaken }: Tap): void {
+    if (isOvertaken && ops.readDecks().some(({ id }) => isHeard(id))) throw new Error(OVERTAKEN)
+    ops.pauseAll('phone')
+  }
+
   async function navigate(direction: 1 | -1, tap: Tap): Promise<void> {
     const refusal = await ops.navigateTrack(direction, 'phone', tap)
     const reason = tap.isOvertaken ? OVERTAKEN : '播放未开始，请查看电脑上的提示；再次操作会重试此曲目'
@@ -116,7 +122,7 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
         requireActiveShow(action)
         return navigate(action.type === 'next' ? 1 : -1, tap)
       case 'pause':
-        return ops.pauseAll('phone')
+        return pause(tap)
       case 'seek':
         return seek(action.value, action.trackId)
       case 'play':

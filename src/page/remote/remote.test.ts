@@ -173,7 +173,7 @@ test('a card that a phone plays goes on, though another start was about to take 
   expect(player.store.get().playingIds).toContain('a')
 })
 
-test('what was tapped before somebody took the music in hand, here or on a phone, starts nothing after it', async () => {
+test('what was tapped before somebody took the music in hand, here or on a phone, neither starts nor pauses anything after it', async () => {
   const { player, send } = await open()
   for (const [takeOver, playing] of [
     [() => player.press('Escape'), []],
@@ -190,6 +190,7 @@ test('what was tapped before somebody took the music in hand, here or on a phone
     expect(await send({ type: 'play', trackId: 'a' }, before)).toBe(OVERTAKEN)
     // Who has gone on, too, has had his step.
     expect(await send({ type: 'next' }, before)).toBe(playing.length > 0 ? undefined : OVERTAKEN)
+    expect(await send({ type: 'pause' }, before)).toBe(playing.length > 0 ? OVERTAKEN : undefined)
     expect(player.store.get().playingIds).toEqual(playing)
   }
 })
