@@ -52,6 +52,8 @@ interface Options {
   readonly library: PersistedState
   readonly songs: Iterable<string>
   readonly preferences: Partial<UiPreferences>
+  /** Documents of the subjects, as an earlier run has left them. */
+  readonly settings?: Map<string, unknown>
   /** What the desktop half takes to look at a whole song. */
   readonly prepareMs?: number
 }
@@ -60,7 +62,17 @@ export type Computer = Awaited<ReturnType<typeof openComputer>>
 
 /** The real program of a page with the services of its desktop half that work by the clock. */
 export async function openComputer(options: Options) {
-  const { name, address, clock, cables, library, songs, preferences, prepareMs = 10 } = options
+  const {
+    name,
+    address,
+    clock,
+    cables,
+    library,
+    songs,
+    preferences,
+    prepareMs = 10,
+    settings = new Map(),
+  } = options
   const files = createSongFiles(songs)
   const every = (ms: number, run: () => void) => {
     let stop = () => {}
@@ -113,7 +125,7 @@ export async function openComputer(options: Options) {
       ok: true,
       asset: {
         duration: secondsOf(songOf(id)),
-        formatLabel: 'WAV',
+        formatLabel: 'MP3',
         waveform: new Array(512).fill(0.5),
         cacheHit: true,
         needsPreparation: false,
@@ -145,7 +157,9 @@ export async function openComputer(options: Options) {
       return scheduler.status()
     },
     'ombrixProSchedule.ack': (id, answer) => scheduler.acknowledge(id, answer),
+    'ombrixProSettings.get': (key) => settings.get(key) ?? null,
     'ombrixProSettings.set': (key, value) => {
+      settings.set(key, value)
       if (key === 'schedule') scheduler.configure(normalizeSchedule(value))
       return { ok: true }
     },
@@ -174,6 +188,7 @@ export async function openComputer(options: Options) {
     desktop,
     sync,
     files,
+    settings,
     /** What phones see. */
     shown: () => shown,
     /** A finger on a phone, whose network takes so many milliseconds. */

@@ -4,12 +4,12 @@ import { mtcQuarterFramesAt } from '#shared/timecode/mtc'
 import { testCard } from '../../src/page/testing/player'
 import type { Chance } from './chance'
 import { NEW_SONGS } from './computer'
-import type { Evening } from './evening'
+import type { Room } from './room'
 import type { Seat } from './seat'
 import { idOf, secondsOf } from './songs'
 
 /** One thing that somebody does, or that happens. */
-export type Hand = (seat: Seat, chance: Chance, evening: Evening) => unknown
+export type Hand = (seat: Seat, chance: Chance, room: Room) => unknown
 
 const cardsOf = ({ player }: Seat) => (player.library.activeProject()?.tracks ?? []).filter(isAudioTrack)
 const someCard = (seat: Seat, { pick }: Chance) => pick(cardsOf(seat))
@@ -106,8 +106,16 @@ const editor: Record<string, Hand> = {
     const show = player.library.activeProject()!
     if (player.guards.edits() || player.library.track(song)) return
     files.held.add(idOf(song))
-    const file = { mediaId: idOf(song), src: `/media/${idOf(song)}`, duration: secondsOf(song) }
-    const card = testCard({ name: song, categoryId: 'songs', ...file }, show.tracks.length)
+    const duration = secondsOf(song)
+    const file = {
+      mediaId: idOf(song),
+      src: `/media/${idOf(song)}`,
+      duration,
+      cueOut: duration,
+      volumeRatio: 100,
+    }
+    const free = Math.max(...show.tracks.map(({ slot = 0 }) => slot)) + 1
+    const card = testCard({ name: song, categoryId: 'songs', ...file }, free)
     player.ops.replaceProject(show, { ...show, tracks: [...show.tracks, card] })
   },
   'open a show': ({ player }, { pick }) => player.ops.chooseProject(pick(['show', 'other'])),
@@ -185,7 +193,7 @@ const desk: Record<string, Hand> = {
 /** What only computers do that play together. */
 const together: Record<string, Hand> = {
   plan: editor.plan!,
-  follow: (_, __, evening) => evening.follow(),
+  follow: (_, __, room) => room.follow(),
   'leave the host': ({ player }, { is }) => is(0.3) && player.sync.stop(),
   'accept the show': ({ player }) => player.sync.acceptContent(),
   'cable out': ({ address }, { from }, { cables, clock }) => {

@@ -1,5 +1,4 @@
 import type { Computer } from './computer'
-import { createLevels } from './level'
 
 /** Somebody who pressed a key right after something else had acted means the same, and it is done. */
 const SAME_WISH_MS = 500
@@ -17,25 +16,18 @@ export function takeSeat(computer: Computer) {
     quietFrom: Number.POSITIVE_INFINITY,
     /** Somebody pressed a key that has neither done nor said anything yet. */
     isWaiting: false,
+    /** When somebody last did anything. */
+    actedAt: Number.NEGATIVE_INFINITY,
   }
-  /** When somebody last did what may end music; cards that have ended or been put back since the last look. */
-  const ends = { commandAt: Number.NEGATIVE_INFINITY, cards: new Set<string>() }
-  /** What sounded at the last look. */
-  const sounded = new Set<string>()
-  /** When each card was started. */
-  const starts = new Map<string, number[]>()
   const mayStart = () => {
     wishes.quietFrom = Number.POSITIVE_INFINITY
   }
   moments.on('command', ({ by }) => {
     wishes.isWaiting = false
-    ends.commandAt = env.now()
+    if (by !== 'sequence') wishes.actedAt = env.now()
     if (by !== 'operator') othersActedAt = env.now()
     if (by === 'schedule' || by === 'timecode') mayStart()
   })
-  moments.on('starting', ({ id }) => void starts.set(id, [...(starts.get(id) ?? []), env.now()]))
-  moments.on('ended', ({ id }) => void ends.cards.add(id))
-  moments.on('stopped', ({ id }) => void ends.cards.add(id))
   moments.on('textCard', () => {
     wishes.isWaiting = false
   })
@@ -43,11 +35,7 @@ export function takeSeat(computer: Computer) {
   return {
     ...computer,
     wishes,
-    ends,
-    sounded,
-    starts,
     mayStart,
-    levelOf: createLevels(player),
     /** Wants something that is answered by sound or by words. */
     async asks(act: () => unknown) {
       mayStart()

@@ -1,7 +1,7 @@
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import type { DeckFacts } from '../../src/page/player/core/ops'
-import type { TestPlayer } from '../../src/page/testing/player'
+import type { DeckFacts } from '../../../src/page/player/core/ops'
+import type { TestPlayer } from '../../../src/page/testing/player'
 
 /** How far what is heard may be from what is promised: a position is some hundredths of a second old. */
 const TOLERANCE = 0.15

@@ -1,0 +1,65 @@
+import { cueLabel } from '#shared/show/cards'
+import { decksOf, heard, type Rule, soundingOf } from './rule'
+
+/** Whoever wants something is answered, and everybody reads what is so. */
+export const ANSWERS: readonly Rule[] = [
+  {
+    name: 'a key without an answer',
+    passes: 600,
+    watch:
+      ({ player, wishes }) =>
+      () => {
+        const { infoNotice, errorNotice } = player.store.get()
+        if (infoNotice || errorNotice) wishes.isWaiting = false
+        return wishes.isWaiting
+      },
+  },
+  {
+    name: 'another card follows than was told',
+    passes: 0,
+    watch({ player, wishes }, { clock }) {
+      let told = ''
+      let wrong = ''
+      let endedAt = Number.NEGATIVE_INFINITY
+      player.moments.on('ended', ({ id }) => {
+        if (id === player.store.get().playingId) endedAt = clock.now()
+      })
+      player.moments.on('command', ({ kind, by, cards }) => {
+        const isNext = kind === 'start' && by === 'sequence' && clock.now() - endedAt < 50
+        const card = player.library.track(cards[0]?.id ?? '')
+        if (isNext && card && clock.now() - wishes.actedAt > 300 && cueLabel(card) !== told)
+          wrong = `${card.id}, not "${told}"`
+      })
+      return () => {
+        told = player.derived.comingCard().title
+        return wrong
+      }
+    },
+  },
+  {
+    name: 'a transport that names nothing while music plays',
+    passes: 500,
+    watch: (seat) => () => {
+      const { track, stoppedPreview } = seat.player.derived.transport()
+      return soundingOf(seat).some(({ bus }) => bus === 'main') && (!track || stoppedPreview)
+    },
+  },
+  {
+    name: 'a transport that plays in silence',
+    passes: 500,
+    watch: (seat) => () => decksOf(seat).length === 0 && seat.player.derived.transport().playing,
+  },
+  {
+    name: 'phones see silence',
+    passes: 1000,
+    watch: (seat) => () =>
+      soundingOf(seat).some(({ bus }) => bus === 'main') &&
+      !seat.player.store.get().playingId &&
+      seat.shown()?.isPlaying === false,
+  },
+  {
+    name: 'phones see music',
+    passes: 1000,
+    watch: (seat) => () => heard(seat).size === 0 && decksOf(seat).length === 0 && seat.shown()?.isPlaying,
+  },
+]
