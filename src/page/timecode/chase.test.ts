@@ -223,6 +223,15 @@ it.each<[string, Partial<ProControlConfig>, RegExp | '', RegExp | null]>([
   expect(errorNotice).toEqual(notice && expect.stringMatching(notice))
 })
 
+it('lets its card go to a key for the next one that meets its start', async () => {
+  const { player, chase, arm, roll } = await start()
+  await arm()
+  await roll(0.2, 3)
+  await player.press('PageDown')
+  await roll(1, 12)
+  expect([chase.state.get(), player.heard()]).toEqual(['off', { song: 1 }])
+})
+
 it('isn’t armed any more when everything was stopped while its input opened', async () => {
   const { player, chase, roll } = await start()
   player.select('song')

@@ -2,7 +2,7 @@ import type { NavigationDirection } from '#shared/show/order/navigation'
 import type { OutputBus } from '../../audio/decks/deck'
 import type { PlayerCore } from '../core/core'
 import type { Refusal } from '../core/guards'
-import type { Caller, Person } from '../core/moments'
+import type { Caller, MeantCard, Person } from '../core/moments'
 import type { NavigationOps } from '../core/ops'
 import type { SelectionRecord } from '../core/state'
 import { UNSEEN_MS } from './two-hands'
@@ -17,36 +17,39 @@ interface GoneOn {
   readonly isStep: boolean
   readonly at: number
   readonly outcome: ReturnType<Step>
+  readonly cards: readonly MeantCard[]
   /** As it stood then: whoever selects another card means that by his next step. */
   readonly selection: SelectionRecord
-  /** Where they sound on top of what played before; a step would have ended that. */
-  readonly layers?: readonly string[] | undefined
 }
 
 /**
  * Two people who go to the next card at the same moment mean the same card, however each of them starts it, and so does
  * somebody whose key meets a sequence, a marker or a plan. One phone never steps twice so soon: two have done it.
  */
-export function stepTogether(
-  { env, store, moments, ops }: PlayerCore,
-  step: Step,
-): NavigationOps['navigateTrack'] {
+export function stepTogether(core: PlayerCore, step: Step): NavigationOps['navigateTrack'] {
+  const { env, store, library, moments, ops } = core
   let newest: GoneOn | null = null
-  const now = () => ({ at: env.now(), selection: store.get().selection })
+  let meant: readonly MeantCard[] = []
+  const now = () => ({ at: env.now(), selection: store.get().selection, cards: meant })
   moments.on('command', ({ kind, by, cards }) => {
     newest = null
+    meant = cards
     if ((kind !== 'start' && kind !== 'group') || by === 'sync') return
     const { track, route } = ops.navigationDecision(1)
-    if (!track || !cards.some(({ id, bus }) => id === track.id && bus === route)) return
-    const layers = track.solo ? undefined : cards.map(({ id }) => id)
-    const outcome = Promise.resolve(null)
-    newest = { ...now(), direction: 1, bus: route, by, isStep: false, outcome, layers }
+    if (!cards.some(({ id, bus }) => id === track?.id && bus === route)) return
+    newest = { ...now(), direction: 1, bus: route, by, isStep: false, outcome: Promise.resolve(null) }
   })
 
-  function endOthers({ bus, layers }: GoneOn): void {
+  /** What others have started is his as well, and ends what it has come on top of, as a step does. */
+  function join(gone: GoneOn, by: Person): void {
+    const { bus, cards, isStep } = gone
+    moments.tell('command', { kind: 'navigate', by, cards })
+    // His next press is a step of its own, also when a phone has joined meanwhile.
+    newest = by === 'operator' ? { ...gone, by } : gone
+    if (isStep || cards.some(({ id }) => library.track(id)?.solo)) return
     for (const deck of ops.readDecks()) {
-      const isOther = deck.bus === bus && deck.phase !== 'silent' && !layers?.includes(deck.id)
-      if (layers && isOther && !deck.stop) ops.fadeAndStopDeck(deck.id)
+      const isOther = deck.bus === bus && deck.phase !== 'silent' && !cards.some(({ id }) => id === deck.id)
+      if (isOther && !deck.stop) ops.fadeAndStopDeck(deck.id)
     }
   }
 
@@ -57,10 +60,9 @@ export function stepTogether(
       newest?.direction === direction && newest.bus === bus && newest.selection === store.get().selection
     const isOther = newest?.by !== by || (by === 'phone' && newest.isStep)
     if (newest && isUnseen && isSame && isOther) {
-      // His next press is a step of its own, also when a phone has joined meanwhile.
-      if (by === 'operator') newest = { ...newest, by }
-      endOthers(newest)
-      return newest.outcome
+      const { outcome } = newest
+      join(newest, by)
+      return outcome
     }
     if (tap?.isOvertaken) return Promise.resolve({})
     const outcome = step(direction, by)
