@@ -78,6 +78,7 @@ export function createDeck({
     knownPass: 0,
     lastPass: Number.POSITIVE_INFINITY,
     plannedPass: null,
+    knownEnd: null,
     envelope,
     timer: env.timer,
     channelRouter,

@@ -67,6 +67,8 @@ export interface Deck {
   lastPass: number
   /** Up to this pass, the fades of coming passes are planned. */
   plannedPass: number | null
+  /** When a pass ends, in seconds of the output context, as the media clock has told so far. */
+  knownEnd: { readonly pass: number; readonly at: number } | null
   readonly envelope: GainNode
   readonly timer: PageEnv['timer']
   channelRouter?: TrackChannelRouter

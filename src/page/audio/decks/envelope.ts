@@ -26,6 +26,7 @@ export function cancelRamp(deck: Deck, from = deck.envelope.context.currentTime)
   deck.rampTimer?.()
   deck.rampTimer = null
   deck.plannedPass = null
+  deck.knownEnd = null
   holdParam(deck.envelope.gain, from)
 }
 
@@ -181,6 +182,20 @@ export function continueCueEnvelope(deck: Deck, track: Track): void {
   if (deck.exchange?.certain) planPasses(deck, track)
 }
 
+/** A media clock that lags further has been held up together with its sound. */
+const LAG_SECONDS = 0.1
+/** With each look, what was known counts a little less. */
+const FORGET_SECONDS = 0.003
+
+/** The media clock lags now and then, and never leads: of all ends that it has told, the earliest is right. */
+function steadyEnd(deck: Deck, told: number, length: number): number {
+  const { pass, knownEnd } = deck
+  const known = knownEnd ? knownEnd.at + (pass - knownEnd.pass) * length + FORGET_SECONDS : told
+  const at = told > known && told < known + LAG_SECONDS ? known : told
+  deck.knownEnd = { pass, at }
+  return at
+}
+
 /** The page may sleep so long without harm to a fade. */
 const AHEAD_SECONDS = 1
 
@@ -194,11 +209,11 @@ export function planPasses(deck: Deck, track: Track): void {
   const now = heardNow(context)
   const length = passLength((deck.exchange?.certain && deck.next) || deck.decoder, track)
   if (!(length > 0)) return
+  const end = steadyEnd(deck, now + Math.max(0, left), length)
   const parts = passParts(deck, track, length, track.fadeIn > 0)
   const fadeIn = Math.min(seconds(track.fadeIn) / parts.rate, parts.body)
   for (let pass = (deck.plannedPass ?? deck.pass) + 1; ; pass++) {
-    // By the media clock as it is now: a look at which it was late must not delay all passes that follow.
-    const begin = now + Math.max(0, left) + (pass - deck.pass - 1) * length
+    const begin = end + (pass - deck.pass - 1) * length
     if (begin > now + AHEAD_SECONDS) return
     // What is left of the fade-out before it would come after it, and silence this pass.
     param.cancelScheduledValues(begin)

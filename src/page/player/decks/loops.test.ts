@@ -181,13 +181,14 @@ function lateClocks(late: () => number) {
 
 it.each([
   ['after a time in which the media clock was late', 1, (at: number) => (at < 4 ? 0.1 : 0)],
+  ['while the media clock is late now and then', 1, (at: number) => (at > 4 && at % 4 > 2.9 ? 0.08 : 0)],
   ['at a slower speed, which the media clock follows late', 0.8, () => 0.025],
 ])('a loop with a fade-out is heard from the beginning of each pass %s', async (_, playbackRate, late) => {
   const { player, deck, levels } = await looping({ loop: true, fadeOut: 0.5, playbackRate })
   await player.open('song')
   let at = 0
   const truth = lateClocks(() => late(at))
-  while (at < 8) {
+  while (at < 8.01) {
     await player.advance(0.002)
     at = truth(deck().audio)
   }
