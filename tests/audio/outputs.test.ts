@@ -34,3 +34,11 @@ test('after a restart, the programme plays on the output that was chosen before'
   expect(hall.level()).toBeLessThan(-90)
   expect(chosen.pitch()).toBeCloseTo(300, -1)
 })
+
+test('it plays there again after the system’s sound service was started anew between two songs', async () => {
+  await app.press('Escape')
+  await app.hears(0, 'monitor')
+  await app.restartSound()
+  await app.fire('song')
+  await app.hears(300, 'monitor')
+})
