@@ -101,7 +101,8 @@ export function createProgrammeChain(
         () => false,
       )
     reopening = false
-    if (opened) return
+    // It may have failed once more meanwhile.
+    if (opened && !isNowhere(selectable)) return
     host.env.timer(REOPEN_MS, () => {
       if (isNowhere(selectable)) void reopen()
     })

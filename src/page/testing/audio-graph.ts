@@ -226,6 +226,7 @@ export class TestAudioContext extends EventTarget {
 
   failOutput(): void {
     this.failed = true
+    this.sinkId = { type: 'none' }
     this.become('suspended')
     this.dispatchEvent(new Event('error'))
   }

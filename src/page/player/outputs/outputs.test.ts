@@ -62,13 +62,20 @@ it('is heard again with the next start after an output change that could not be 
   expect(player.heard()).toEqual({ song: 1 })
 })
 
-it('is heard again after the system’s sound has failed under a playing card', async () => {
+it('is heard again after the system’s sound has failed under a playing card, also when it fails twice', async () => {
   const player = await go({ cards: [{ name: 'song' }] })
   await player.open('song')
-  player.audio.contexts[0]!.failOutput()
-  expect(player.heard()).toEqual({})
-  await player.advance(1)
-  expect(player.heard()).toEqual({ song: 1 })
+  const failAfter = (tasks: number) => {
+    if (tasks === 0) player.audio.contexts[0]!.failOutput()
+    else player.env.timer(0, () => failAfter(tasks - 1))
+  }
+  for (let tasks = 0; tasks < 8; tasks++) {
+    failAfter(0)
+    expect(player.heard()).toEqual({})
+    failAfter(tasks)
+    await player.advance(1)
+    expect([tasks, player.heard()]).toEqual([tasks, { song: 1 }])
+  }
 })
 
 it('a card that is started while the system’s sound service starts anew is heard once that is there', async () => {
