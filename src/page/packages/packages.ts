@@ -40,8 +40,9 @@ export function createPackages(player: Player, subjects: PackageSubjects): Packa
       busy: () => state.get().work !== null,
       plans() {
         const { work, progress } = state.get()
-        // The checks behind an import can take minutes, and let a planned card go first.
-        return work === 'export' || (work === 'import' && progress?.phase !== 'checking')
+        // Before the first progress, the operator chooses a place. The checks behind an import let a planned card go first.
+        const isWriting = progress !== null && progress.phase !== 'checking'
+        return isWriting && (work === 'export' || work === 'import')
       },
     },
     [held],

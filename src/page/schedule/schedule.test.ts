@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ShowExportPayload } from '#shared/packages/records'
 import type { ScheduleRule } from '#shared/schedule/records'
 import type { ScheduleAck } from '#shared/schedule/service'
 import { testRule } from '#shared/testing/schedule'
@@ -216,6 +217,7 @@ test('what is late, refused or gone is not played, and both the operator and the
 
 test('a package that is only looked at holds no plan back; its export and an import of music do', async () => {
   const { player, desktop, due } = await withPlans()
+  let exported: ShowExportPayload | undefined
   const busy = skipped('音频处理或导入导出进行中')
   desktop.answer({
     'ombrixDesktop.previewShowExport': () => ({
@@ -225,7 +227,10 @@ test('a package that is only looked at holds no plan back; its export and an imp
       trackCount: 0,
       availableSections: [],
     }),
-    'ombrixDesktop.exportShow': () => new Promise(() => {}),
+    'ombrixDesktop.exportShow': (payload) => {
+      exported = payload
+      return new Promise(() => {})
+    },
   })
   await player.packages.prepareShowExport()
   expect(await due()).toMatchObject({ status: 'played' })
@@ -234,6 +239,10 @@ test('a package that is only looked at holds no plan back; its export and an imp
   expect(await due()).toEqual(busy)
   player.store.set({ importBusy: false })
   void player.packages.exportActiveShow({ projectIndices: [0], settingsSections: [] })
+  expect(await due()).toMatchObject({ status: 'played' })
+  await player.press('Escape')
+  const { transferId } = exported!
+  desktop.emit('ombrixDesktop.onShowPackageProgress', { transferId, operation: 'export', phase: 'packing' })
   expect(await due()).toEqual(busy)
 })
 
