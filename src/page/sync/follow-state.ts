@@ -95,7 +95,7 @@ export const FOLLOW_TITLES: Readonly<Record<FollowState, string>> = {
   alone: '多机同步',
   beginning: '正在匹配演出…',
   joining: '正在连接主机',
-  refused: '未能连接主机',
+  refused: '未能开始跟随',
   offered: '接收主机演出',
   receiving: '正在准备跟随',
   failed: '接收未完成',

@@ -121,7 +121,8 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     set({ status: next, ...((next.error || next.connected) && { error: next.error }) })
     if (isTaken || !hasHost(follow)) return
     recordLoss()
-    if (next.error) ops.notify(next.error, next.hostEnded ? 'info' : 'error')
+    // Where nothing is wrong, the band says enough.
+    if (next.error && !next.hostEnded) ops.notify(next.error, 'error')
   }
 
   /** Goes on without the host. Why, the band says until the operator ends the session. */
@@ -133,7 +134,6 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     })
     follower = null
     recordLoss()
-    ops.notify(reason)
     const own = life
     const next = await bridge?.takeOver(reason).catch(() => null)
     if (next && life === own) accept(next)
@@ -150,12 +150,12 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   /** A `message` says what has ended it, where the operator has not. */
   async function stop(message = ''): Promise<void> {
+    if (message) ops.notify(message)
     if (message && status().role === 'follower') return leaveHost(message)
     life.dispose()
     const own = life
     set({ busy: false, warning: '', status: off(), ...(message && { error: message }) })
     follower = null
-    if (message) ops.notify(message)
     const next = await bridge?.stop().catch(() => null)
     if (next && life === own) {
       accept(next)
