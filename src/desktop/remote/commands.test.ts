@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RemoteActionDispatch } from '#shared/remote/bridge'
-import { Commands, EXPIRED } from './commands'
+import { EXPIRED } from '#shared/remote/expired'
+import { Commands } from './commands'
 import { HandOver } from './hand-over'
 import { Published } from './published'
 import { published } from './testing/service'

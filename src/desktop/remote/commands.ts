@@ -1,11 +1,11 @@
 import { validateAction } from '#shared/remote/actions'
+import { EXPIRED } from '#shared/remote/expired'
 import type { ActionReply, RemoteAction } from '#shared/remote/records'
 import { cutText } from '#shared/text/cut'
 import { failureText } from '#shared/text/failure-text'
 import { isRecord } from '#shared/values'
 import type { Published } from './published'
 
-export const EXPIRED = '遥控指令已过期，请确认状态后重新操作'
 export const NOT_READY = '电脑播放器未就绪，控制未执行'
 export const MAX_REASON = 256
 

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { RemoteActionDispatch } from '#shared/remote/bridge'
+import { EXPIRED } from '#shared/remote/expired'
 import type { RemoteAction } from '#shared/remote/records'
 import { cutText } from '#shared/text/cut'
 import { isRecord } from '#shared/values'
 import type { PageId } from '../host/host'
-import { type CommandContext, EXPIRED, MAX_REASON, type TimedContext } from './commands'
+import { type CommandContext, MAX_REASON, type TimedContext } from './commands'
 
 const ANSWER_LIMIT_MS = 5000
 

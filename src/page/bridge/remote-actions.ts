@@ -1,12 +1,10 @@
 import { relays } from '#shared/bridge/table'
 import type { PageLink } from '#shared/host/page-link'
 import type { CommandTime, RemoteActionDispatch, RemoteActionResult } from '#shared/remote/bridge'
+import { EXPIRED } from '#shared/remote/expired'
 import type { RemoteAction } from '#shared/remote/records'
 import { failureText } from '#shared/text/failure-text'
 import { isRecord } from '#shared/values'
-
-/** For phones, whose page translates it. */
-export const EXPIRED = '遥控指令已过期，请确认状态后重新操作'
 
 function readDispatch(value: unknown): RemoteActionDispatch | null {
   if (!isRecord(value) || typeof value.dispatchId !== 'string') return null

@@ -1,6 +1,7 @@
+import { EXPIRED } from '#shared/remote/expired'
 import type { RemoteAction } from '#shared/remote/records'
 import { actionId } from '../common/action-id'
-import { type Computer, EXPIRED } from './computer'
+import type { Computer } from './computer'
 import { isConnected, isFree, type Message, type RemotePage } from './page'
 import type { Polls } from './polls'
 

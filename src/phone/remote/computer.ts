@@ -1,3 +1,4 @@
+import { EXPIRED } from '#shared/remote/expired'
 import type { ActionReply, RemoteAction, StateReply } from '#shared/remote/records'
 import { clamp } from '#shared/values'
 import { SyncClock } from '../common/monitor-math'
@@ -8,7 +9,6 @@ const POLL_LIMIT_MS = 2500
 /** A card may need its time until it sounds. */
 const COMMAND_LIMIT_MS = 7000
 const OLDEST_STATE_MS = 300_000
-export const EXPIRED = '遥控指令已过期，请确认状态后重新操作'
 
 export interface StateQuestion {
   /** Somebody steers or reads along: the computer tells its state more often. */
