@@ -25,6 +25,7 @@ function useSingleClicks() {
 /** The commands of the show, in the order in which the hand finds them. */
 export function StageCommands({ platform }: { platform: string }) {
   const { ops, commands } = usePlayer()
+  const locked = useGuards((guards) => guards.commands())
   const offersPause = useDerived((derived) => {
     const { playing, deck } = derived.transport()
     return transportButtonPlaying(playing, deck)
@@ -49,7 +50,8 @@ export function StageCommands({ platform }: { platform: string }) {
       <Button
         look="primary"
         icon={offersPause ? 'pause' : 'play'}
-        title={play}
+        title={locked ? t('由同步主机控制') : play}
+        disabled={locked}
         onClick={ops.toggleCurrentPlayback}
       >
         {play}

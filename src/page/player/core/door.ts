@@ -8,8 +8,8 @@ type DoorOf<Operation extends (...given: never[]) => unknown> =
 
 /**
  * What may refuse each operation, whoever calls it. A "command" does nothing while `guards.commands()`, an "edit" nothing
- * while `guards.edits()`. "Mix" is a command that changes what the hall hears though no card starts, moves or stops: it is
- * told as a moment. "Free" is what only reads, what checks and imports write with under the show lock, and what tells the
+ * while `guards.edits()`. "Mix" is a command that starts, moves and stops no card, and yet changes what the hall hears or
+ * will hear: it is told as a moment. "Free" is what only reads, what checks and imports write with under the show lock, and what tells the
  * operator why it refuses.
  */
 const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOps[Name]>> } = {
