@@ -2,9 +2,9 @@ import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { CUE_END_TOLERANCE, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import {
+  confirmEnvelope,
   notePassFadeIn,
   planPasses,
-  RISE_SECONDS,
   scheduleCueEnvelope,
   silenceDeck,
 } from '../../audio/decks/envelope'
@@ -137,10 +137,9 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
     ops.removePlaying(id)
   }
 
-  /** Starts a decoder that stands, from silence. */
-  function playOn(track: Track, rise = 0): void {
+  /** Starts a decoder that stands, whose envelope is planned. */
+  function playOn(track: Track): void {
     const { generation } = deck
-    scheduleCueEnvelope(deck, track, rise)
     deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
     deck.audio.play().catch(() => {
       if (isCurrent() && deck.generation === generation) ops.failPlayback(latest(), deck, LOOP_FAILED)
@@ -159,6 +158,7 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
         deck.markerPlayback?.loop()
         silenceDeck(deck)
         deck.moveTo(cueStart(track))
+        scheduleCueEnvelope(deck, track)
         playOn(track)
       }
     },
@@ -166,7 +166,9 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
       const track = heard()
       silenceDeck(deck)
       replaceDecoder(deck, deck.open(track, null, deck.position))
-      playOn(track, RISE_SECONDS)
+      // The card has begun already: it goes on as loud as it was.
+      confirmEnvelope(deck, track)
+      playOn(track)
     },
   }
 }

@@ -280,13 +280,13 @@ it('a card that can’t be repeated loops by itself, until it can', async () => 
 })
 
 it('a repeated file that breaks off is replaced by the card’s own', async () => {
-  const { player, deck } = await looping({ loop: true })
+  const { player, deck } = await looping({ loop: true, fadeIn: 0.9 })
   await player.open('song')
   await player.advance(1)
   player.media('song').fail(2)
   await player.advance(0.5)
   expect([deck().audio.src, player.heard()]).toEqual([`/media/${SONG}`, { [`/media/${SONG}`]: 1 }])
-  await player.advance(10)
+  await player.advance(12)
   expect(player.heard()).toEqual({ [`/media/${SONG}`]: 1 })
   expect(player.store.get().errorNotice).toBeNull()
 })
