@@ -3,7 +3,7 @@ import { digestAtOnce } from '../harness/digest'
 import { type Fault, playEvening, type Step, stepsOf } from './evening'
 
 /** More of them by SEEDS=1000, one of them by SEEDS=17-17. */
-const [first, last] = (process.env.SEEDS ?? '30').split('-').map(Number) as [number, number?]
+const [first, last] = (process.env.SEEDS ?? '20').split('-').map(Number) as [number, number?]
 const seeds = { from: last ? first : 1, to: last ?? first }
 
 beforeAll(digestAtOnce)

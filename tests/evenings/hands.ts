@@ -95,6 +95,9 @@ const editor: Record<string, Hand> = {
     seat.player.ops.changeTrackMonitorOutput([someCard(seat, chance).id], chance.is(0.6)),
   'switch the ears': ({ player }, { is }) =>
     player.ops.changeMonitorSettings({ enabled: is(0.7), deviceId: 'ears' }),
+  'sort the cards': ({ player }, { pick }) =>
+    player.ops.setTrackSortMode(pick(['manual', 'name-desc', 'duration-asc'])),
+  search: ({ player }, { pick }) => player.ops.setSearch(pick(['', '', 'a', 'x'])),
   'lock the show': ({ player }, { from }, { clock }) => {
     const turn = (locked: boolean) => player.store.get().showLocked !== locked && player.ops.toggleShowLock()
     clock.timer(from(1000, 5000), () => turn(false))
@@ -167,6 +170,17 @@ const desk: Record<string, Hand> = {
     const media = pick(audio.media.filter(({ sounds, src }) => sounds && src))
     media?.stall(true)
     clock.timer(from(50, 1500), () => media?.stall(false))
+  },
+  'a file fails': ({ player: { audio } }, { pick }) =>
+    pick(audio.media.filter(({ sounds, src }) => sounds && src))?.fail(3),
+  'the system interrupts the sound': ({ player: { audio } }, { pick, from }, { clock }) => {
+    const context = pick(audio.contexts.filter(({ state }) => state === 'running'))
+    context?.become('interrupted')
+    clock.timer(from(50, 2000), () => context?.become('running'))
+  },
+  'hide the window': ({ player: { env } }, { from }, { clock }) => {
+    env.show(false)
+    clock.timer(from(500, 9000), () => env.show(true))
   },
   'follow timecode': ({ player }) => player.timecode.chase.arm(),
   'leave timecode': ({ player }) => player.timecode.chase.disarm(),

@@ -2,6 +2,8 @@ import type { Computer } from './computer'
 
 /** Somebody who pressed a key right after something else had acted means the same, and it is done. */
 const SAME_WISH_MS = 500
+/** Two hands at once mean the same. */
+const AT_ONCE_MS = 50
 const FALLS_SILENT_MS = 100
 
 /** A computer with what the people in front of it want, as far as rules depend on it. */
@@ -11,6 +13,7 @@ export function takeSeat(computer: Computer) {
   const { player } = computer
   const { env, moments, following } = player
   let othersActedAt = Number.NEGATIVE_INFINITY
+  let askedAt = Number.NEGATIVE_INFINITY
   const wishes = {
     /** Everything was stopped, and has to be silent from then on until somebody starts something. */
     quietFrom: Number.POSITIVE_INFINITY,
@@ -40,7 +43,9 @@ export function takeSeat(computer: Computer) {
     async asks(act: () => unknown) {
       mayStart()
       // Where another computer has the say, the window tells so all the time.
-      wishes.isWaiting = !following.on.get() && env.now() - othersActedAt > SAME_WISH_MS
+      const isDone = env.now() - othersActedAt < SAME_WISH_MS || env.now() - askedAt < AT_ONCE_MS
+      wishes.isWaiting = !isDone && !following.on.get()
+      askedAt = env.now()
       await act()
     },
     /** Wants silence, after a fade of so many seconds. */

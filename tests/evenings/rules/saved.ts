@@ -8,8 +8,8 @@ import type { Seat } from '../seat'
 
 const CLOSES_SECONDS = 5
 
-/** What each start finds out anew. */
-const CHECKED = ['status', 'playbackProfile', 'seekIndexPending', 'waveform']
+/** What each start finds out anew, and what music still changes while the window closes. */
+const UNSTEADY = ['status', 'playbackProfile', 'seekIndexPending', 'waveform', 'hasPlayed']
 
 function showsOf({ player }: Seat): unknown {
   const shows = preparePersistedProjects(player.store.get().projects)
@@ -23,7 +23,7 @@ function difference(one: unknown, other: unknown, path = ''): string | null {
     return one === other ? null : `${path}: ${JSON.stringify(one)} and then ${JSON.stringify(other)}`
   }
   for (const key of new Set([...Object.keys(one), ...Object.keys(other)])) {
-    if (CHECKED.includes(key)) continue
+    if (UNSTEADY.includes(key)) continue
     const found = difference(one[key as never], other[key as never], `${path}.${key}`)
     if (found) return found
   }
