@@ -43,7 +43,11 @@ function join(count = 1, titleLength = 1, cards = 2, lateMs = 0, peer = PEER) {
       // Answers are on their way for two ticks.
       answers.push(Math.min(...followers.map(({ revision }) => revision)))
       const settingsRevision = answers.at(-3) ?? 0
-      const status = { peers: followers.map(() => peer), settingsRevision } as unknown as SyncStatus
+      const status = {
+        peers: followers.map(() => peer),
+        peersWithoutMusic: 0,
+        settingsRevision,
+      } as unknown as SyncStatus
       const { revision } = await sender.send(
         { scope: scopeOf(fields), status, phrases: [], now },
         async (part) => {
@@ -103,6 +107,16 @@ test('a large show is with followers in a moment, where they can unpack it', asy
   await tick({ note: '字'.repeat(4000) })
   await tick({ note: '字'.repeat(4000) })
   expect(followers[0]!.revision).toBe(2)
+})
+
+test('who comes right after another one waits no longer than that one', async () => {
+  const { tick, followers } = join()
+  await tick({})
+  for (const _ of [2, 3]) {
+    followers.push(new SyncSettingsInbox())
+    await tick({})
+    expect(followers.at(-1)!.revision).toBe(followers[0]!.revision)
+  }
 })
 
 test('whoever comes later gets everything, and the others go on', async () => {

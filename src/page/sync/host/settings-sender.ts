@@ -58,6 +58,8 @@ export class SettingsSender {
   /** The newest that all followers have held at some time. */
   #held: SentSettings | null = null
   #serial = 0
+  /** Followers that took settings at the last look. */
+  #listeners = 0
 
   /** The next settings are sent whole: followers have another show, or other music. */
   reset(): void {
@@ -70,15 +72,19 @@ export class SettingsSender {
     const { status, now } = moment
     const held = status.settingsRevision
     const open = this.#current(moment)
+    const listeners = status.peers.length - status.peersWithoutMusic
+    const hasComer = listeners > this.#listeners
+    this.#listeners = listeners
     if (held >= open.revision) {
       this.#held = open
       return open
     }
     const parts = await open.parts
     const isSent = open.cursor === parts.length
-    if (isSent && now - open.sentAt >= PATIENCE_MS) {
+    const isLate = isSent && now - open.sentAt >= PATIENCE_MS
+    if (isLate || (hasComer && open.cursor > 0)) {
       open.cursor = 0
-      open.isNew = false
+      open.isNew &&= !isSent
     }
     for (let count = 0; count < PARTS_AT_ONCE && open.cursor < parts.length; count++) {
       if (!(await publish(parts[open.cursor]!))) break
