@@ -3,7 +3,7 @@ import type { Computer } from './computer'
 /** Somebody who pressed a key right after something else had acted means the same, and it is done. */
 const SAME_WISH_MS = 500
 /** Two hands at once mean the same. */
-const AT_ONCE_MS = 50
+const AT_ONCE_MS = 100
 const FALLS_SILENT_MS = 100
 
 /** A computer with what the people in front of it want, as far as rules depend on it. */
