@@ -9,8 +9,9 @@ import { followArrivals } from './arrivals'
 import { PairedShow, type Pairing } from './paired-show'
 import type { PitchCopies } from './pitch'
 import { followPlayback } from './playback'
-import { CHANGED_SHOW, followSettings, NOT_APPLIED } from './settings'
+import { followSettings } from './settings'
 
+const NOT_APPLIED = '无法应用同步状态，本机播放继续。'
 const NO_MATCH = '同步状态不匹配，已退出跟随；当前播放继续。'
 
 /** Whether a message is about the show that this computer follows, as the host has it open now. */
@@ -60,12 +61,12 @@ export function followHost(session: Session, first: Pairing, pitch: PitchCopies)
     startOver()
   }
 
-  function receive(envelope: SyncFrameEnvelope): void {
+  async function receive(envelope: SyncFrameEnvelope): Promise<void> {
     const { frame, project, ageMs, receivedAt, globalStopRevision } = envelope
     const status = session.status()
     if (!following.on.get() || !isOfBoundShow(status, project)) return
-    const { scope, fingerprint } = paired
-    if (!scope) throw new Error(CHANGED_SHOW)
+    const { fingerprint } = paired
+    const scope = paired.here()
     const waited = env.wallClock() - receivedAt
     const isLate = ageMs < 0 || ageMs > MAX_FRAME_AGE_MS || waited > MAX_FRAME_AGE_MS
     // The host may speak of the version before until it hears that the next one is in use.
@@ -73,10 +74,7 @@ export function followHost(session: Session, first: Pairing, pitch: PitchCopies)
     const isOther = revision > 0 && frame.contentRevision !== revision
     if (globalStopRevision !== appliedStop || isOther) return
     if (frame.version !== 1 || frame.fingerprint !== fingerprint) throw new Error(NO_MATCH)
-    if (frame.settingsChunk) {
-      settings.receive(frame.settingsChunk)
-      return
-    }
+    if (frame.settingsChunk) return settings.receive(frame.settingsChunk)
     if (isLate || settings.revision === 0 || frame.settingsRevision !== settings.revision) return
     if (!validSyncFrame(frame, scope, fingerprint)) throw new Error(NO_MATCH)
     playback.receive(frame, scope, envelope, ageMs + Math.max(0, waited))
@@ -86,11 +84,7 @@ export function followHost(session: Session, first: Pairing, pitch: PitchCopies)
     isPaired: () => first.scope.projectId === WITHOUT_SHOW.id || paired.scope !== null,
 
     receiveFrame(envelope) {
-      try {
-        receive(envelope)
-      } catch (error) {
-        session.stop(failureText(error) || NOT_APPLIED)
-      }
+      receive(envelope).catch((error) => session.stop(failureText(error) || NOT_APPLIED))
     },
 
     receiveStopAll({ revision, fadeSeconds, project }) {

@@ -2,6 +2,9 @@ import type { Project } from '#shared/show/records'
 import { type SyncScope, syncScope } from '#shared/sync/scope'
 import type { Player } from '../../player/player'
 
+export const CHANGED_SHOW =
+  '原始音乐文件或演出场景已变更，同步已退出；当前播放继续。请在各机选择原始音乐及数量一致的演出后重新匹配。'
+
 export interface Pairing {
   readonly scope: SyncScope
   readonly fingerprint: string
@@ -35,6 +38,13 @@ export class PairedShow {
     if (this.#made?.project !== project) this.#made = { project, scope: syncScope(project) }
     const { scope } = this.#made
     return this.hasMusicOf(scope) ? scope : null
+  }
+
+  /** The same, for whoever can't go on without it. */
+  here(): SyncScope {
+    const { scope } = this
+    if (!scope) throw new Error(CHANGED_SHOW)
+    return scope
   }
 
   hasMusicOf(scope: SyncScope | null): scope is SyncScope {

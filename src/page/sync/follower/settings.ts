@@ -3,9 +3,8 @@ import { applySyncConfig } from '#shared/sync/config/apply'
 import type { SyncConfig } from '#shared/sync/config/records'
 import type { SyncSettingsChunk } from '#shared/sync/frames'
 import { type SyncScope, syncScope } from '#shared/sync/scope'
-import { type SettingsDocument, SyncSettingsInbox } from '#shared/sync/settings'
+import { SyncSettingsInbox } from '#shared/sync/settings'
 import { losesWriting, writingMark } from '#shared/sync/writing'
-import { failureText } from '#shared/text/failure-text'
 import { unpack } from '../packing'
 import type { Session } from '../session'
 import { keepCopy } from './keep-copy'
@@ -13,9 +12,6 @@ import type { PairedShow } from './paired-show'
 import type { PitchCopies } from './pitch'
 import type { FollowedPlayback } from './playback'
 
-export const CHANGED_SHOW =
-  '原始音乐文件或演出场景已变更，同步已退出；当前播放继续。请在各机选择原始音乐及数量一致的演出后重新匹配。'
-export const NOT_APPLIED = '无法应用同步状态，本机播放继续。'
 const CLOSED = '同步演出已关闭'
 const NOT_KEPT = '本机演出无法保留副本，已退出跟随；当前播放继续。'
 const OTHER_MUSIC = '同步设置不能替换本机音乐文件'
@@ -24,13 +20,14 @@ const OTHER_MUSIC = '同步设置不能替换本机音乐文件'
 export interface FollowedSettings {
   /** Of those that it has; 0 before the first. */
   readonly revision: number
-  receive(part: SyncSettingsChunk): void
+  /** Resolves once the part is used; fails where the settings can't be. */
+  receive(part: SyncSettingsChunk): Promise<void>
   /** The host sends everything anew. */
   startOver(): void
 }
 
 export function followSettings(
-  { player, bridge, joined, stop, scope: life }: Session,
+  { player, bridge, joined, stop }: Session,
   paired: PairedShow,
   pitch: PitchCopies,
   playback: FollowedPlayback,
@@ -78,37 +75,26 @@ export function followSettings(
 
   const acknowledge = () => void bridge.acknowledgeSettings(inbox.revision).catch(() => {})
 
-  function take({ revision, text }: SettingsDocument): void {
-    const arrived = inbox.read(revision, text)
-    if (!arrived) return
-    const { scope } = paired
-    if (!scope) throw new Error(CHANGED_SHOW)
-    if (!apply(scope, arrived.config)) return
-    inbox.commit(revision, arrived.config)
-    acknowledge()
-  }
-
-  async function unpackAndTake(whole: SettingsDocument): Promise<void> {
-    const own = inbox
-    try {
-      const text = await unpack(whole.text)
-      if (own === inbox && !life.ended) take({ ...whole, text })
-    } catch (error) {
-      if (own === inbox) stop(failureText(error) || NOT_APPLIED)
-    }
-  }
-
   return {
     get revision() {
       return inbox.revision
     },
 
-    receive(part) {
-      const whole = inbox.receive(part)
-      if (whole?.isPacked) void unpackAndTake(whole)
-      else if (whole) take(whole)
-      // The host asks again when it hasn't heard the answer.
-      else if (part.part === 0 && part.revision === inbox.revision) acknowledge()
+    async receive(part) {
+      const own = inbox
+      const whole = own.receive(part)
+      if (!whole) {
+        // The host asks again when it hasn't heard the answer.
+        if (part.part === 0 && part.revision === own.revision) acknowledge()
+        return
+      }
+      const text = whole.isPacked ? await unpack(whole.text) : whole.text
+      // It has said everything anew meanwhile.
+      if (own !== inbox) return
+      const arrived = own.read(whole.revision, text)
+      if (!arrived || !apply(paired.here(), arrived.config)) return
+      own.commit(arrived.revision, arrived.config)
+      acknowledge()
     },
 
     startOver() {
