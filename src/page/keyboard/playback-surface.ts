@@ -65,11 +65,12 @@ export function isCapturingShortcut(page: Document): boolean {
 /** Whether playback keys work for this target although the function menu is open. */
 export function isPlaybackSettingsBackground(target: EventTarget | null, page: Document): boolean {
   return (
+    // What the target tells is known at once; the rest looks through the whole page.
+    !asElement(target)?.closest(OWNS_KEYS) &&
+    !isTextEntryTarget(target) &&
     page.querySelector(SETTINGS) !== null &&
     !hasBlockingPlaybackDialog(page) &&
-    !isCapturingShortcut(page) &&
-    !asElement(target)?.closest(OWNS_KEYS) &&
-    !isTextEntryTarget(target)
+    !isCapturingShortcut(page)
   )
 }
 
