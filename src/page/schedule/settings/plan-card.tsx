@@ -32,10 +32,16 @@ export const PlanCard = memo(function PlanCard(props: PlanCardProps) {
   const { rule, locked, projects, checkedAt, meets } = props
   const { edit, remove } = usePlanEdits(rule.id)
   const part = { rule, locked, edit }
-  const card = useRef<HTMLElement>(null)
+  const card = useRef<HTMLFormElement>(null)
   const inView = useInView(card)
   return (
-    <article ref={card} className="plan" data-enabled={rule.enabled}>
+    // At each letter the browser looks through all fields of a form: without one, through those of all plans.
+    <form
+      ref={card}
+      className="plan"
+      data-enabled={rule.enabled}
+      onSubmit={(event) => event.preventDefault()}
+    >
       <header>
         <CheckBox
           aria-label={t('启用计划“{0}”', [rule.title])}
@@ -68,6 +74,6 @@ export const PlanCard = memo(function PlanCard(props: PlanCardProps) {
           <PlanOutlook rule={rule} projects={projects} checkedAt={checkedAt} meets={meets} />
         </>
       )}
-    </article>
+    </form>
   )
 })
