@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { readdirSync, rmSync } from 'node:fs'
-import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
+import { type FileHandle, mkdir, open, readdir, readFile, stat, utimes, writeFile } from 'node:fs/promises'
 import { join, sep } from 'node:path'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { AudioTrack } from '#shared/show/records'
 import { category, show, song } from '#shared/testing/cards'
 import { inThisProcess } from '../../foreign/testing'
@@ -11,7 +11,7 @@ import { setLocale } from '../../text/localization'
 import { copyOut } from './copy-out'
 import { FreeNames, portableName } from './names'
 import { collectMusicExportRequests } from './plan'
-import { writeMusicFolder } from './write-folder'
+import { placeMusicFolder, writeMusicFolder } from './write-folder'
 
 const id = (letter: string) => letter.repeat(64)
 /** Stored files by their first letter, whatever the cards call them. */
@@ -144,6 +144,23 @@ test('the folder appears whole, beside one that has its name', async () => {
   // Where the disk was, its empty folder stays.
   const gone = '导出位置已不存在或磁盘已断开，请重新选择保存位置'
   expect(await written({ pulledAt: 1 })).toEqual({ outcome: gone, names: [] })
+})
+
+test('a folder has reached the disk, with the names of all that is in it, before it appears', async () => {
+  const parent = await temporaryFolder()
+  const folder = join(parent, 'made')
+  await mkdir(join(folder, 'one'), { recursive: true })
+  const flushed: number[] = []
+  const handle = await open(folder)
+  const sync = vi.spyOn(Object.getPrototypeOf(handle), 'sync')
+  sync.mockImplementation(async function (this: FileHandle) {
+    flushed.push((await this.stat()).ino)
+  })
+  await handle.close()
+  await placeMusicFolder({ folder, parent, folderName: 'Music' })
+  sync.mockRestore()
+  const placed = ['Music/one', 'Music'].map((name) => stat(join(parent, name)))
+  expect(flushed).toEqual((await Promise.all(placed)).map(({ ino }) => ino))
 })
 
 test('a long file is copied range by range, and arrives whole', async () => {

@@ -1,7 +1,8 @@
-import { stat } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ForeignFiles } from '../../foreign/foreign-files'
-import { isMissing, renameFresh } from '../../storage/files'
+import { isMissing, nodeFiles, renameFresh } from '../../storage/files'
+import { flushFolder } from '../../storage/replace-file'
 import { atExportLocation } from '../format/export-location'
 import { inStagingFolder } from '../format/staging'
 import type { ReportStep } from '../format/step-progress'
@@ -79,9 +80,18 @@ interface Placing {
   readonly folderName: string
 }
 
-/** Gives the finished folder its name. */
+/** On some sticks, what a folder holds is not flushed with the files in it. */
+async function flushFolders(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (entry.isDirectory()) await flushFolders(join(folder, entry.name))
+  }
+  await flushFolder(nodeFiles, folder)
+}
+
+/** Gives the finished folder its name. Who reads that it is there may pull the disk out. */
 export const placeMusicFolder = ({ folder, parent, folderName }: Placing): Promise<void> =>
   atExportLocation(async () => {
+    await flushFolders(folder)
     const target = await freePlace(parent, folderName)
     await renameFresh(folder, target)
   })
