@@ -20,12 +20,16 @@ interface Picture {
   scene: Scene
 }
 
-/** Opens the real program and writes the pictures whose names hold a wanted word, or all of them. */
+/**
+ * Opens the real program and writes the pictures whose names hold a wanted word, or all of them. One that can't be
+ * taken doesn't cost the others.
+ */
 export async function takePictures(folder: string, wanted: readonly string[]): Promise<number> {
   const isWanted = ({ name }: Picture) =>
     wanted.length === 0 || wanted.some((word) => `${name}.png`.includes(word))
   await mkdir(folder, { recursive: true })
   const app = await PlayerApp.prepare({ sound: true, screen: '2600x1500' })
+  const missing: string[] = []
   let taken = 0
   try {
     await prepareDemoShow(app.folder)
@@ -33,10 +37,13 @@ export async function takePictures(folder: string, wanted: readonly string[]): P
     await app.open()
     const { page } = app
     const origin = new URL(page.url()).origin
+    const open = async (path: string) => {
+      await page.goto(origin + path)
+      await ready(page, path)
+    }
     for (const path of new Set(SCENES.map((scene) => scene.path ?? '/'))) {
-      if (page.url() !== origin + path) await page.goto(origin + path)
-      await page.waitForSelector('[data-startup-splash]', { state: 'detached', timeout: START_MS })
-      if (path === '/') await page.waitForFunction(allChecked, null, { timeout: START_MS })
+      if (page.url() === origin + path) await ready(page, path)
+      else await open(path)
       const scenes = SCENES.filter((scene) => (scene.path ?? '/') === path)
       for (const { locale, theme } of VARIANTS) {
         const pictures = scenes
@@ -44,14 +51,29 @@ export async function takePictures(folder: string, wanted: readonly string[]): P
           .map((scene) => ({ scene, name: `${scene.name}-${theme}-${locale}` }))
           .filter(isWanted)
         if (pictures.length > 0) await choose(page, { locale, theme })
-        for (const { scene, name } of pictures) await take(page, scene, join(folder, `${name}.png`))
-        taken += pictures.length
+        for (const { scene, name } of pictures) {
+          try {
+            await take(page, scene, join(folder, `${name}.png`))
+            taken += 1
+          } catch (error) {
+            missing.push(`${name}: ${error instanceof Error ? error.message : error}`)
+            // Whatever it has left open is gone with the document.
+            await open(path)
+          }
+        }
       }
     }
-    return taken
   } finally {
     await app.end()
   }
+  if (missing.length > 0)
+    throw new Error(`${taken} pictures were taken. These were not:\n${missing.join('\n')}`)
+  return taken
+}
+
+async function ready(page: Page, path: string): Promise<void> {
+  await page.waitForSelector('[data-startup-splash]', { state: 'detached', timeout: START_MS })
+  if (path === '/') await page.waitForFunction(allChecked, null, { timeout: START_MS })
 }
 
 /** Until then the cards change by themselves, and none of them plays. */

@@ -20,7 +20,7 @@ export function Heading({ children, category, count, locked }: HeadingProps) {
     <div className="section-heading">
       <span className="row">
         <span>{children}</span>
-        {count === 0 && <span>{t('未选择')}</span>}
+        {count === 0 && <span className="cut">{t('未选择')}</span>}
         {category && (
           <>
             <i className="dot" style={{ '--dot': category.color } as CSSProperties} />
