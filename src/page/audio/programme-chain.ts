@@ -12,7 +12,7 @@ import { audioNow, glideParam, setParam } from './params'
 
 const FADER_SECONDS = 0.015
 /** A device that has failed is tried again this often. */
-const REOPEN_MS = 300
+const REOPEN_MS = 500
 /** A card that is started meanwhile waits so long for it: the system's sound service starts anew in less. */
 const RETURN_LIMIT_MS = 3000
 const LOOK_MS = 20
@@ -91,8 +91,7 @@ export function createProgrammeChain(
     if (!selectable || reopening || context.state === 'closed') return
     reopening = true
     const opened = await inTurn(async () => {
-      // The browser takes only outputs that it has heard of, and nobody lists them while nothing plays.
-      await host.audio.outputs?.().catch(() => {})
+      await host.outputLost?.()
       await reopenSink(selectable, device, host.env.timer)
     })
       .then(wake)

@@ -120,6 +120,7 @@ export function createPlayer(
     audio,
     env,
     outputOpened: () => void desktop?.ombrixDesktop.raiseSound().catch(() => {}),
+    outputLost: () => core.outputs.refresh(),
   })
   scope.add(() => engine.teardown())
   const memory = newMemory()

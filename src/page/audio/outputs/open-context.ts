@@ -5,6 +5,11 @@ export interface EngineHost {
   readonly env: PageEnv
   /** A context has begun to play on a device, for the first time or anew. */
   outputOpened?(): void
+  /**
+   * The programme's device has failed, and is about to be opened anew: the browser takes only outputs that it has heard
+   * of, and nobody lists them while nothing plays.
+   */
+  outputLost?(): Promise<void>
 }
 
 /** Far below what any device can play. */
