@@ -187,6 +187,7 @@ export async function openComputer(options: Options) {
     player,
     desktop,
     sync,
+    scheduler,
     files,
     settings,
     /** What phones see. */

@@ -1,6 +1,5 @@
 import type { ScheduleRule } from '#shared/schedule/records'
 import { isAudioTrack } from '#shared/show/records'
-import { mtcQuarterFramesAt } from '#shared/timecode/mtc'
 import { testCard } from '../../src/page/testing/player'
 import type { Chance } from './chance'
 import { NEW_SONGS } from './computer'
@@ -61,15 +60,13 @@ const phone: Record<string, Hand> = {
 const editor: Record<string, Hand> = {
   'switch the sequence': ({ player }, { is }) => player.ops.setSequentialPlay(is(0.5)),
   'edit a card': (seat, chance) => {
-    const { id, duration } = someCard(seat, chance)
+    const { id } = someCard(seat, chance)
     const { pick, is, from } = chance
     const changes = [
       { loop: is(0.5) },
       { solo: is(0.5) },
       { fadeIn: from(0, 3) },
       { fadeOut: from(0, 3) },
-      { cueIn: from(0, duration / 2) },
-      { cueOut: from(duration / 2, duration) },
       { playbackRate: pick([0.5, 1, 2]) },
       { preservePitch: is(0.5) },
       { volumeRatio: pick([50, 100]) },
@@ -88,6 +85,11 @@ const editor: Record<string, Hand> = {
   'move a card': (seat, chance) => {
     const [moved, target] = [someCard(seat, chance), someCard(seat, chance)]
     if (moved !== target) seat.player.ops.reorderOrCopyTracks([moved.id], target.id, 'before', false)
+  },
+  'drag a cue point': (seat, chance) => {
+    const { id, duration } = someCard(seat, chance)
+    const { pick, next } = chance
+    seat.player.ops.updateStageCueRange(id, pick(['in', 'out']), next() * duration)
   },
   'end after this card': (seat, chance) =>
     seat.player.ops.changeStopAfterPlaying([someCard(seat, chance).id], chance.is(0.7)),
@@ -182,25 +184,16 @@ const desk: Record<string, Hand> = {
     env.show(false)
     clock.timer(from(500, 9000), () => env.show(true))
   },
-  'follow timecode': ({ player }) => player.timecode.chase.arm(),
+  'follow timecode': (seat, { pick }) => {
+    const fit = cardsOf(seat).filter(({ loop, playbackRate = 1 }) => !loop && playbackRate === 1)
+    if (fit.length > 0) seat.player.ops.selectTrack(pick(fit))
+    return seat.player.timecode.chase.arm()
+  },
   'leave timecode': ({ player }) => player.timecode.chase.disarm(),
-  'timecode runs': (seat, { from, is }, { clock }) => {
-    const { player } = seat
-    if (player.timecode.chase.state.get() !== 'off') seat.mayStart()
-    const [begin, seconds] = [clock.now(), from(1, 8)]
-    const start = from(-1, 6)
-    const gap = is(0.4) ? { from: 1, until: 1 + from(0.2, 2) } : { from: 0, until: 0 }
-    const send = () => {
-      const passed = (clock.now() - begin) / 1000
-      if (passed > seconds) return
-      const pieces = mtcQuarterFramesAt(3600 + start + passed, 25)
-      for (const [at, piece] of pieces.entries()) {
-        if (passed < gap.from || passed > gap.until)
-          clock.timer(at * 10, () => player.midi.send('desk', ...piece))
-      }
-      clock.timer(pieces.length * 10, send)
-    }
-    send()
+  'timecode runs': (seat, { from, is }, { tape }) => {
+    if (seat.player.timecode.chase.state.get() !== 'off') seat.mayStart()
+    const hole = is(0.4) ? { from: 2, until: 2 + from(0.2, 4) } : undefined
+    tape.roll(from(-1, 6), from(1, 12), hole)
   },
 }
 

@@ -7,11 +7,13 @@ import { openComputer, SONGS } from './computer'
 import { PADS } from './hands'
 import { type Seat, takeSeat } from './seat'
 import { showsOf } from './show'
+import { createTape } from './tape'
 
 /** The computers of an evening, with all that they have in common. */
 export interface Room {
   readonly clock: ManualClock
   readonly cables: TestCables
+  readonly tape: ReturnType<typeof createTape>
   readonly host: Seat
   /** None where one computer plays alone. */
   readonly follower: Seat | null
@@ -51,6 +53,7 @@ export async function openRoom(seed: number, hasFollower: boolean): Promise<Room
   const room: Room = {
     clock,
     cables,
+    tape: createTape(clock, (...bytes) => host.player.midi.send('desk', ...bytes)),
     host,
     follower,
     async follow() {

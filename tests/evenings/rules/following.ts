@@ -5,13 +5,14 @@ import { heard, type Rule, songOfDeck, soundingOf } from './rule'
 /** A follower that has come back needs so long. */
 const STEADY_MS = 4000
 
-/** The songs of the open show that the hall hears. */
-function playing(seat: Seat): string {
+/** The songs of the open show that the hall hears, each with its place. */
+function playing(seat: Seat): Map<string, number> {
   const ids = seat.player.library.activeProject()?.tracks.map(({ id }) => id) ?? []
   const decks = soundingOf(seat).filter(({ id, bus }) => bus === 'main' && ids.includes(id))
-  const songs = decks.map(({ id }) => songOfDeck(seat, id))
-  return songs.sort().join() || 'nothing'
+  return new Map(decks.map(({ id, position }) => [songOfDeck(seat, id), position]))
 }
+
+const names = (songs: Map<string, number>) => [...songs.keys()].sort().join() || 'nothing'
 
 /** Whether the host has led a follower for a while, and they hear each other. */
 function steadily({ player, address }: Seat, { host, cables, clock }: Room) {
@@ -28,12 +29,24 @@ function steadily({ player, address }: Seat, { host, cables, clock }: Room) {
 export const FOLLOWING: readonly Rule[] = [
   {
     name: 'other music than the host',
-    passes: 4000,
+    passes: 2000,
     watch(seat, room) {
       const isSteady = steadily(seat, room)
       return () => {
-        const [here, there] = [playing(seat), playing(room.host)]
+        const [here, there] = [names(playing(seat)), names(playing(room.host))]
         return isSteady() && here !== there && `${here} instead of ${there}`
+      }
+    },
+  },
+  {
+    name: 'another place than the host',
+    passes: 1500,
+    watch(seat, room) {
+      const isSteady = steadily(seat, room)
+      return () => {
+        const there = playing(room.host)
+        const apart = [...playing(seat)].find(([song, at]) => Math.abs(at - (there.get(song) ?? at)) > 0.15)
+        return isSteady() && apart && `${apart[0]} at ${apart[1].toFixed(2)}, there ${there.get(apart[0])}`
       }
     },
   },

@@ -38,20 +38,26 @@ export const soundOf = ({
 export function createLevels({ env, moments, library, following, ops }: TestPlayer) {
   /** When each card was last put elsewhere than where it begins. */
   const moved = new Map<string, number>()
+  const seen = new Map<string, { readonly position: number; readonly at: number }>()
   const edited = new Map<string, { readonly sound: string; readonly at: number }>()
-  moments.on('moved', ({ id }) => void moved.set(id, env.now()))
   moments.on('sounding', ({ id }) => {
     const card = library.track(id)
     const deck = ops.readDecks().find((one) => one.id === id)
     // A follower may join a song there that its host has jumped back in.
     const isWhole = !following.on.get() && card && deck && Math.abs(deck.position - cueStart(card)) < 0.1
     moved.set(id, isWhole ? NEVER : env.now())
+    seen.delete(id)
   })
 
   return (card: Track, { position, fadeInUntil }: DeckFacts): number | null => {
     const now = env.now()
     const sound = soundOf(card)
     if (edited.get(card.id)?.sound !== sound) edited.set(card.id, { sound, at: now })
+    const before = seen.get(card.id)
+    seen.set(card.id, { position, at: now })
+    const due = before ? before.position + ((now - before.at) / 1000) * (card.playbackRate ?? 1) : position
+    // Only the turn of a loop is no jump.
+    if (Math.abs(position - due) > 0.1 && due < cueEnd(card) - 0.1) moved.set(card.id, now)
     if (position < cueStart(card)) return null
     const passBegan = now - ((position - cueStart(card)) / (card.playbackRate ?? 1)) * 1000
     const changedAt = Math.max(moved.get(card.id) ?? NEVER, edited.get(card.id)!.at)

@@ -1,6 +1,7 @@
 import type { Room } from '../room'
 import { ANSWERS } from './answers'
 import { FOLLOWING } from './following'
+import { MACHINES } from './machines'
 import { SOUND } from './sound'
 
 /** Watches every computer by every rule; answers the first that is broken, for people to read. */
@@ -8,7 +9,7 @@ export function createRules(room: Room): () => string | null {
   const { clock, host, follower } = room
   const seats = follower ? [host, follower] : [host]
   const watches = seats.flatMap((seat) =>
-    [...SOUND, ...ANSWERS, ...(seat === follower ? FOLLOWING : [])].map(({ name, passes, watch }) => ({
+    [...SOUND, ...ANSWERS, ...(seat === follower ? FOLLOWING : MACHINES)].map(({ name, passes, watch }) => ({
       rule: `${seat.name}: ${name}`,
       passes,
       look: watch(seat, room),

@@ -69,6 +69,8 @@ export const SOUND: readonly Rule[] = [
     watch(seat) {
       const levelOf = createLevels(seat.player)
       return () => {
+        // Ramps stand still then.
+        if (seat.player.audio.contexts.some(({ state }) => state === 'interrupted')) return false
         const levels = heard(seat)
         const songs = decksOf(seat).map(({ id }) => songOfDeck(seat, id))
         return soundingOf(seat).flatMap((deck) => {
