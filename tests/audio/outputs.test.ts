@@ -1,5 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PersistedStateDocument } from '../../src/shared/show/records'
 import { prepareShow } from '../harness/library'
@@ -39,6 +40,8 @@ test('it plays there again after the system’s sound service was started anew b
   await app.press('Escape')
   await app.hears(0, 'monitor')
   await app.restartSound()
+  // A card that is started before the browser has noticed it would only hold the output.
+  await sleep(4000)
   await app.fire('song')
   await app.hears(300, 'monitor')
 })
