@@ -72,6 +72,8 @@ test('a frame that speaks of something else is refused', () => {
 test.each([
   ['plays on for at most 750 ms', { rate: 2 }, 2000, {}, 11.5],
   ['rests', { playing: false }, 500, {}, 10],
+  ['begins at its in point', { position: 4.95 }, 10, { cueIn: 5 }, 5],
+  ['plays before an in point that was moved', { position: 2 }, 100, { cueIn: 5 }, 2.1],
   ['turns at its out point', { position: 16.9, loop: true }, 100, { cueIn: 5, cueOut: 15 }, 7],
   ['ends there', { position: 14.9 }, 500, { cueOut: 15 }, 15],
 ])('a run %s', (_, fields, age, card, expected) => {

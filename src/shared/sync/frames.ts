@@ -117,6 +117,8 @@ const MAX_FX_CHARS = 8192
 export const MAX_STOP_FADE = 60
 /** Seconds by which a position may lie behind the end of the same file on this computer. */
 const POSITION_TOLERANCE = 0.25
+/** Seconds by which a card that begins at its in point may lie before it. */
+const START_TOLERANCE = 0.1
 /** A frame that is older says nothing about now. */
 export const MAX_FRAME_AGE_MS = 750
 
@@ -219,12 +221,17 @@ export function validSyncFrame(
 /** Whether the card begins anew at its end on the host. */
 export const runLoops = ({ loop }: SyncRun, card: Track) => loop ?? card.loop
 
-/** Where the host is in the card, so long after it was captured. */
+/**
+ * Where the host is in the card, so long after it was captured. Farther before the in point than a start can be, it is
+ * there because that was moved while the card played.
+ */
 export function syncPosition(run: SyncRun, card: Track, ageMs: number): number {
   const start = cueStart(card)
   const end = cueEnd(card)
   const moved = run.playing ? (clamp(ageMs, 0, MAX_FRAME_AGE_MS) / 1000) * run.rate : 0
-  const position = Math.max(start, run.position + moved)
+  const reached = run.position + moved
+  if (run.playing && reached < start - START_TOLERANCE) return Math.max(0, reached)
+  const position = Math.max(start, reached)
   if (runLoops(run, card) && end > start) return start + ((position - start) % (end - start))
   return Math.min(position, end)
 }

@@ -100,6 +100,20 @@ test('the last moment is heard once, and whole', async () => {
   expect(deck('a')!.phase).toBe('silent')
 })
 
+test('an in point that the host’s operator moves past the playhead leaves the playing card alone', async () => {
+  const cards = [here('a')]
+  const { player, host, deck } = await follow(cards)
+  await host.plays({ 'host-a': { position: 5 } })
+  await player.advance(0.1)
+  const { generation } = deck('a')!
+  await host.settings(there([here('a', { cueIn: 20 })]))
+  for (let tick = 0; tick < 10; tick++) {
+    await host.plays({ 'host-a': { position: 5.1 + tick * 0.05 } })
+    await player.advance(0.05)
+  }
+  expect([deck('a')!.generation, player.card('a').cueIn]).toEqual([generation, 20])
+})
+
 test('a loop is not moved when one computer has begun the next pass and the other has not', async () => {
   const { player, host, deck } = await follow([here('a', { cueOut: 10, loop: true })])
   const at = (position: number) => host.plays({ 'host-a': { position, loop: true } })
