@@ -41,6 +41,8 @@ async function readThrough(
     if (bytesRead === 0) return done
     turn = 1 - turn
     reading = read()
+    // Where a disk is pulled out, it fails while the bytes before it are still being taken.
+    reading.catch(() => {})
     try {
       await take(buffer.subarray(0, bytesRead))
     } catch (error) {
