@@ -199,6 +199,10 @@ test('cut, changed and endless packages are refused in words', async () => {
   await expect(prepareShowPackage(target, options)).rejects.toThrow('演出包不完整或已损坏')
   await writeFile(target, 'no package')
   await expect(prepareShowPackage(target, options)).rejects.toThrow('演出包不完整或已损坏')
+  if (process.platform === 'linux') {
+    // It can't be read, as a file on a disk that was pulled out.
+    await expect(prepareShowPackage('/proc/self/mem', options)).rejects.toThrow('无法读取演出包')
+  }
 
   const long = tarHeader('manifest.json', 50 * 1024 ** 2 + 1)
   await writeFile(target, gzipSync(Buffer.concat([long, Buffer.alloc(512)])))

@@ -60,6 +60,9 @@ export async function unpack({ path, archive, limit }: UnpackRequest): Promise<v
     if (errorCode(error)?.startsWith('Z_')) {
       throw new Error(t('演出包不完整或已损坏，请重新复制文件后再导入'), { cause: error })
     }
+    if ((error as NodeJS.ErrnoException).syscall === 'read') {
+      throw new Error(t('无法读取演出包，请检查它所在的磁盘后重试'), { cause: error })
+    }
     throw error
   }
 }
