@@ -23,3 +23,15 @@ test('a double click on a command counts once', async () => {
   await page.end()
   player.scope.dispose()
 })
+
+test('while another computer leads, only the stop is left', async () => {
+  const player = await go({ cards: [{ name: 'a' }, { name: 'b' }] })
+  await player.open('a')
+  player.following.become({ ...player.following.hand.get(), commands: 'refused' })
+  const page = createPage(player)
+  await page.draw(<StageCommands platform="linux" />)
+  const usable = [...document.querySelectorAll('button')].filter(({ disabled }) => !disabled)
+  expect(usable.map(({ title }) => title)).toEqual(['停止全部音乐'])
+  await page.end()
+  player.scope.dispose()
+})

@@ -6,7 +6,7 @@ import { Button } from '../../controls/button'
 import { ShortcutKeycap } from '../../controls/keycap'
 import { Slider } from '../../controls/slider'
 import { SwitchRow } from '../../controls/switch'
-import { usePlayer, usePlayerState } from '../../player/use-player'
+import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { Waveform } from '../../waveform/waveform'
 import { CARD_EDITORS, type CardEditor } from './card-editors'
@@ -96,9 +96,10 @@ function Editors({ list, card }: { list: readonly CardEditor[]; card: AudioTrack
 function PlayNow({ card }: { card: AudioTrack | undefined }) {
   const { ops, platform } = usePlayer()
   const shortcut = usePlayerState((state) => state.shortcuts.play)
+  const locked = useGuards((guards) => guards.commands())
   return (
     <div className="panel-foot">
-      <Button icon="play" disabled={card?.status !== 'ready'} onClick={ops.restartSelection}>
+      <Button icon="play" disabled={locked || card?.status !== 'ready'} onClick={ops.restartSelection}>
         {t('立即播放')} <ShortcutKeycap value={shortcut} platform={platform} />
       </Button>
     </div>
