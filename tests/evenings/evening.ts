@@ -1,14 +1,16 @@
 import { chanceOf } from './chance'
 import { openDiary } from './diary'
-import { FOLLOWER_HANDS, type Hand, HOST_HANDS } from './hands'
+import type { Hand } from './hands/hand'
+import { HANDS } from './hands/hands'
 import { openRoom } from './room'
 import { createRules } from './rules/rules'
 import { findLoss } from './rules/saved'
 
 /** One act, with a seed of its own: it is the same whatever comes before it. */
 export interface Step {
-  readonly at: 'host' | 'follower'
+  readonly at: keyof typeof HANDS
   readonly hand: string
+  readonly act: Hand
   readonly seed: number
   /** Tenths of a second until the next one; two hands can also act at once. */
   readonly wait: number
@@ -21,10 +23,6 @@ export interface Fault {
   readonly diary: readonly string[]
 }
 
-const HANDS: Readonly<Record<Step['at'], Readonly<Record<string, Hand>>>> = {
-  host: HOST_HANDS,
-  follower: FOLLOWER_HANDS,
-}
 const STEPS = 25
 
 const hasFollower = (seed: number) => seed % 3 === 0
@@ -33,8 +31,15 @@ export function stepsOf(seed: number): Step[] {
   const { next, pick, is } = chanceOf(seed * 7919)
   return Array.from({ length: STEPS }, () => {
     const at = hasFollower(seed) && is(0.4) ? 'follower' : 'host'
-    const hand = pick(Object.keys(HANDS[at]))
-    return { at, hand, seed: Math.floor(next() * 2 ** 31), wait: pick([0.2, 1, 3, 6, 31, 91]) }
+    const who = pick(HANDS[at])
+    const hand = pick(Object.keys(who))
+    return {
+      at,
+      hand,
+      act: who[hand]!,
+      seed: Math.floor(next() * 2 ** 31),
+      wait: pick([0.2, 1, 3, 6, 31, 91]),
+    }
   })
 }
 
@@ -52,12 +57,12 @@ export async function playEvening(seed: number, steps: readonly Step[]): Promise
 
   let after = -1
   async function findFault(): Promise<string | null> {
-    for (const { at, hand, seed, wait } of steps) {
+    for (const { at, hand, act, seed, wait } of steps) {
       after += 1
       const seat = room[at]!
       diary.note(`${at}: ${hand}`)
       seat.wishes.actedAt = clock.now()
-      void HANDS[at][hand]!(seat, chanceOf(seed), room)
+      void act(seat, chanceOf(seed), room)
       for (let left = wait; left > 0; left -= 1) {
         await clock.advance(0.1 * Math.min(1, left))
         if (errors.length > 0) throw errors[0]

@@ -40,6 +40,7 @@ export function createLevels({ env, moments, library, following, ops }: TestPlay
   const moved = new Map<string, number>()
   const seen = new Map<string, { readonly position: number; readonly at: number }>()
   const edited = new Map<string, { readonly sound: string; readonly at: number }>()
+  moments.on('moved', ({ id }) => void moved.set(id, env.now()))
   moments.on('sounding', ({ id }) => {
     const card = library.track(id)
     const deck = ops.readDecks().find((one) => one.id === id)

@@ -1,3 +1,4 @@
+import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { createLevels, differs, soundOf } from './level'
 import { decksOf, heard, type Rule, songOfDeck, soundingOf } from './rule'
 
@@ -43,7 +44,11 @@ export const SOUND: readonly Rule[] = [
     passes: 0,
     watch({ player }, { clock }) {
       let starts: { id: string; at: number }[] = []
-      player.moments.on('starting', ({ id }) => void starts.push({ id, at: clock.now() }))
+      player.moments.on('starting', ({ id }) => {
+        const card = player.library.track(id)
+        // A shorter one may be a loop of its own.
+        if (card && cueEnd(card) - cueStart(card) > 0.5) starts.push({ id, at: clock.now() })
+      })
       return () => {
         starts = starts.filter(({ at }) => at > clock.now() - AGAIN_MS)
         return starts.find(({ id }) => starts.filter((one) => one.id === id).length > AGAIN_AND_AGAIN)?.id
