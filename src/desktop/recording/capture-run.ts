@@ -295,6 +295,8 @@ export class CaptureRun {
       } finally {
         await file.close()
       }
+      // A recorder that the disk has stopped only knows that it was cut off.
+      if (code !== 0) this.#diskFull ||= await this.#lacksSpace()
       take.message = late ? INTERRUPTED : this.#notice(code, take.peak)
       await describeDraft(take).catch(() => {
         take.message ??= '录音已完成，请在退出软件前加入演出'
@@ -309,6 +311,14 @@ export class CaptureRun {
       if (!kept) await removeDraft(drafts, take).catch(() => {})
       take.state = 'failed'
     }
+  }
+
+  #lacksSpace(): Promise<boolean> {
+    const { take, requireSpace } = this.options
+    return requireSpace(take.folder, LEAST_FREE_BYTES).then(
+      () => false,
+      (error) => errorCode(error) === 'ENOSPC',
+    )
   }
 
   #notice(code: number | null, peak: number): string | undefined {

@@ -98,6 +98,17 @@ test.each([
   },
 )
 
+test('a recorder that a full disk has cut off between two looks is told so', async () => {
+  let looks = 0
+  const requireSpace = async () => {
+    if (looks++ > 0) throw noDiskSpace()
+  }
+  const { card, until } = create({ requireSpace })
+  await card.start('dies')
+  await until('ready')
+  expect(card.status?.message).toBe('磁盘空间不足，已停止录音并保留片段')
+})
+
 test('a disk that fills up ends the take in time, and one that is full begins none', async () => {
   let full = false
   const requireSpace = async () => {
