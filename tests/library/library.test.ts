@@ -231,6 +231,23 @@ test('menus and pickers come and go by Escape, and the music plays on', async ()
   await expect.poll(sounding).toBe(0)
 })
 
+test('lights travel along the frame of a card that sounds', async () => {
+  await card('c').click()
+  await app.press('Enter')
+  const light = card('c').locator('.light').first()
+  const places = await light.evaluate((element) => {
+    const [run] = element.getAnimations()
+    run!.pause()
+    return [1000, 1500, 2000].map((time) => {
+      run!.currentTime = time
+      return getComputedStyle(element).strokeDashoffset
+    })
+  })
+  expect(new Set(places).size).toBe(3)
+  await app.press('Escape')
+  await expect.poll(sounding).toBe(0)
+})
+
 test('the playing card is found again, however far away, and takes the keys', async () => {
   const { page } = app
   const search = page.getByRole('searchbox')
