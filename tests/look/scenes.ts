@@ -15,7 +15,7 @@ import { SOUND_SCENES } from './sound-scenes'
 import { STAGE_SCENES } from './stage-scenes'
 import { SYNC_SCENES } from './sync-scenes'
 import { TIMECODE_SCENES } from './timecode-scenes'
-import { TRANSPORT_SCENES } from './transport-scenes'
+import { select, TRANSPORT_SCENES } from './transport-scenes'
 
 /** One picture of the program, taken in every theme and language. */
 export interface Scene {
@@ -37,7 +37,14 @@ export interface Scene {
 }
 
 export const SCENES: readonly Scene[] = [
-  { name: 'main' },
+  {
+    name: 'main',
+    // Wherever the pictures of the theme before have led.
+    async arrange(page) {
+      await select(page, '颁奖背景乐')
+      return undefined
+    },
+  },
   { name: 'main-small', width: 1040, height: 700 },
   { name: 'main-scale-80', scale: 80 },
   { name: 'main-scale-150', scale: 150 },
