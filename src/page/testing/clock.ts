@@ -5,6 +5,9 @@ interface Entry {
   run: () => void
 }
 
+/** So many timers at one moment set each other again and again. */
+const ENDLESS = 10_000
+
 /** Lets everything that waits for a promise go on. */
 function settle(): Promise<void> {
   return new Promise((resolve) => {
@@ -42,9 +45,12 @@ export class ManualClock {
 
   async advance(seconds: number): Promise<void> {
     const end = this.#now + seconds * 1000
+    let atOnce = 0
     await settle()
     for (let next = this.#entries[0]; next && next.at <= end; next = this.#entries[0]) {
       this.#entries.shift()
+      atOnce = next.at > this.#now ? 0 : atOnce + 1
+      if (atOnce > ENDLESS) throw new Error(`time stands still: ${next.run}`)
       this.#now = Math.max(this.#now, next.at)
       next.run()
       await settle()

@@ -98,7 +98,8 @@ export function createChase(core: PlayerCore): ChaseOps {
         if (!starting && end - position > TOLERANCE_SECONDS) void start(track, clock)
         return
       }
-      if (left < SOON_SECONDS) stopWaiting = env.timer(left * 1000, () => followClock(id, clock))
+      // In whole milliseconds: a timer that is cut off there comes too early, and has to be set again and again.
+      if (left < SOON_SECONDS) stopWaiting = env.timer(Math.ceil(left * 1000), () => followClock(id, clock))
     }
     if (position < begin || position >= end) leave(track, position)
     else if (!clock.running) park(track, position)
