@@ -7,9 +7,10 @@ import { t } from '../text/i18n'
  *
  * Before that has taken it: "beginning" is any start of a session, also as a host, "joining" looks for the host and pairs
  * with it, and "refused" means that nothing came of it. Taken, but not led yet: "offered", "receiving" and "failed" say
- * how far the host's show has come here. From then on: "preparing" gets a change of the show, "missing" has waited too long
- * for one, "incomplete" could not receive it, "paused" means that the host has another show open, and "silent" that it says nothing. In the end the host is
- * "lost", or has "ended" the session itself.
+ * how far the host's show has come here. From then on: "partial" could not receive a change of the show, and is led with
+ * what it has. By older hosts it is not: there "preparing" gets the change, "missing" has waited too long for it, and
+ * "incomplete" could not receive it. "Paused" means that the host has another show open, and "silent" that it says
+ * nothing. In the end the host is "lost", or has "ended" the session itself.
  */
 export type FollowState =
   | 'alone'
@@ -20,6 +21,7 @@ export type FollowState =
   | 'receiving'
   | 'failed'
   | 'led'
+  | 'partial'
   | 'preparing'
   | 'paused'
   | 'missing'
@@ -44,6 +46,7 @@ export const HANDS: Readonly<Record<FollowState, Hand>> = {
   receiving: GETS_READY,
   failed: GETS_READY,
   led: LED,
+  partial: LED,
   preparing: LED,
   paused: LED,
   missing: WITHOUT_MUSIC,
@@ -85,7 +88,7 @@ export function followState(status: SyncStatus, before: FollowState): FollowStat
   }
   if (hostSilent && (connected || isElsewhere)) return 'silent'
   if (isElsewhere) return 'paused'
-  if (connected) return 'led'
+  if (connected) return content?.state === 'failed' ? 'partial' : 'led'
   if (content?.state === 'failed') return 'incomplete'
   return hostSilent ? 'missing' : 'preparing'
 }
@@ -103,6 +106,7 @@ export const FOLLOW_TITLES: Readonly<Record<FollowState, string>> = {
   preparing: '正在准备跟随',
   paused: '跟随已暂停',
   missing: '主机新音乐未收齐',
+  partial: '主机新音乐接收失败',
   incomplete: '主机新音乐接收失败',
   silent: '主机无响应',
   lost: '未连接主机',
@@ -128,6 +132,8 @@ export function describeFollowing(state: FollowState, name: string, error = ''):
       return t('本机不受主机控制，退出同步后可编辑；接收主机演出后开始跟随。')
     case 'missing':
       return t('本机可以操作，首次操作即退出跟随；音乐收齐后继续跟随。')
+    case 'partial':
+      return t('其余音乐继续跟随；打开“多机同步”可重新接收。')
     case 'incomplete':
       return t('本机可以操作，首次操作即退出跟随；打开“多机同步”重新接收后继续跟随。')
     case 'silent':

@@ -251,7 +251,9 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   /** A follower's show was changed or closed behind its back. */
   function watchOwnShow(): void {
-    if (state.get().follow === 'led' && follower?.isPaired() === false) void stop(CHANGED_SHOW)
+    const { follow } = state.get()
+    const isLed = follow === 'led' || follow === 'partial'
+    if (isLed && follower?.isPaired() === false) void stop(CHANGED_SHOW)
   }
   store.watch(({ projects }) => projects, watchOwnShow)
 
