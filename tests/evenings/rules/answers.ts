@@ -1,6 +1,9 @@
 import { cueLabel } from '#shared/show/cards'
 import { decksOf, heard, type Rule, soundingOf } from './rule'
 
+/** Nobody hears in less that another song has begun. */
+const SAME_STEP_MS = 200
+
 /** Whoever wants something is answered, and everybody reads what is so. */
 export const ANSWERS: readonly Rule[] = [
   {
@@ -34,6 +37,23 @@ export const ANSWERS: readonly Rule[] = [
         told = player.derived.comingCard().title
         return wrong
       }
+    },
+  },
+  {
+    name: 'a song that is skipped',
+    passes: 0,
+    watch({ player: { moments } }, { clock }) {
+      let stepped: { readonly id: string | undefined; readonly at: number } | null = null
+      let skipped = ''
+      moments.on('command', ({ kind, by, cards }) => {
+        // The key was on its way when the song ended, and has what it wanted.
+        const id = cards[0]?.id
+        const isSameStep = stepped && clock.now() - stepped.at < SAME_STEP_MS
+        if (kind === 'navigate' && by === 'operator' && isSameStep && id !== stepped?.id)
+          skipped = `${stepped?.id} on the way to ${id}`
+        stepped = kind === 'start' && by === 'sequence' ? { id, at: clock.now() } : null
+      })
+      return () => skipped
     },
   },
   {

@@ -19,7 +19,9 @@ export const MACHINES: readonly Rule[] = [
         const id = chase.trackId.get()
         const card = player.library.track(id ?? '')
         if (chase.state.get() !== 'armed') hasFollowed = false
-        if (chase.state.get() !== 'armed' || !card) return false
+        // Its decoder may have to wait for data.
+        const isDry = player.ops.readDecks().some((deck) => deck.id === id && deck.phase === 'stalled')
+        if (chase.state.get() !== 'armed' || !card || isDry) return false
         const due = cueStart(card) + tape.position()
         const deck = player.ops.readDecks().find((one) => one.id === id)
         const sounds = deck?.phase === 'sounding'
