@@ -7,16 +7,16 @@ import { isBusy, sounds } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
 import type { CommandOps } from '../core/ops'
 import { commitPosition, seekSounding } from '../decks/moved-positions'
+import { playTogether } from '../hands/play-together'
 import { STILL_CHECKING } from '../starting/start-check'
 import { firstOfSequence } from './selection'
-import { createTwoHands } from './two-hands'
 
 const NOTHING_SELECTED = '请先单击选择一首音乐'
 
 /** The everyday commands of the transport: play, pause, go on, seek. */
 export function createCommands(core: PlayerCore): CommandOps {
   const { env, store, memory, library, guards, moments, engine, seeks, derived, ops } = core
-  const phones = createTwoHands(core)
+  const phones = playTogether(core)
 
   /** Withdraws what waits to start, and decks that were opened for it; true when there was something. */
   function cancelStarts(): boolean {

@@ -10,14 +10,6 @@ import type { SelectionRecord } from './state'
 export type Caller = Person | 'sequence' | 'marker' | 'timecode' | 'schedule' | 'sync'
 export type Person = 'operator' | 'phone'
 
-/** A phone's command comes later than it was given, and means what was there then. */
-export interface Tap {
-  /** On the page's clock. */
-  readonly at: number
-  /** Somebody has taken the music in hand since: nothing of the command's own may start. */
-  readonly isOvertaken: boolean
-}
-
 /** A card that is meant, with the bus on which it sounds or will sound. */
 export interface MeantCard {
   readonly id: string

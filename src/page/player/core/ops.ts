@@ -13,8 +13,9 @@ import type { OutputChange } from '../../audio/outputs/handoff'
 import type { EditingOps } from '../../editing/ops'
 import type { ImportOps } from '../../media/import/import-host'
 import type { TransferSession } from '../../packages/transfer-session'
+import type { Tap } from '../hands/overtaking'
 import type { Refusal } from './guards'
-import type { Caller, Person, Tap } from './moments'
+import type { Caller, Person } from './moments'
 import type {
   PlaybackList,
   PlaybackSession,

@@ -6,10 +6,10 @@ import {
 import { isAudioTrack, type Track } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { sounds } from '../../audio/decks/questions'
-import { stepTogether } from '../commands/step-together'
 import { type PlayerCore, primaryOf } from '../core/core'
 import type { Person } from '../core/moments'
 import type { NavigationDecision, NavigationOps } from '../core/ops'
+import { stepTogether } from '../hands/step-together'
 
 const REFUSED = {
   otherShow: '当前手机列表不是演出推进所在演出，请切换到对应演出后再操作',

@@ -1,11 +1,9 @@
 import type { PlayerCore } from '../core/core'
 import type { SelectionRecord } from '../core/state'
-
-/** So soon after one person's command, no other one has seen what came of it: he still means what was there before. */
-export const UNSEEN_MS = 500
+import { UNSEEN_MS } from './who-wins'
 
 /** Lets the operator's key and a phone that mean the same at the same moment do it once. */
-export function createTwoHands({ env, store, moments, ops }: PlayerCore) {
+export function playTogether({ env, store, moments, ops }: PlayerCore) {
   /** What sounded before a phone's command that nobody at the computer has seen yet. */
   let before: { readonly at: number; readonly ids: readonly string[] } | null = null
 

@@ -5,7 +5,7 @@ import type { Refusal } from '../core/guards'
 import type { Caller, MeantCard, Person } from '../core/moments'
 import type { NavigationOps } from '../core/ops'
 import type { SelectionRecord } from '../core/state'
-import { UNSEEN_MS } from './two-hands'
+import { UNSEEN_MS } from './who-wins'
 
 type Step = (direction: NavigationDirection, by: Person) => Promise<Refusal | null>
 

@@ -1,11 +1,16 @@
 import type { RemoteActionType } from '#shared/remote/records'
-import type { Tap } from '../player/core/moments'
-import type { Player } from '../player/player'
+import type { Player } from '../player'
+import { REACTION_MS } from './who-wins'
 
 const STOPS: ReadonlySet<RemoteActionType> = new Set(['stop', 'stopEsc'])
 
-/** Who taps so soon after everything was stopped had made up his mind before. */
-const REACTION_MS = 300
+/** A phone's command comes later than it was given, and means what was there then. */
+export interface Tap {
+  /** On the page's clock. */
+  readonly at: number
+  /** Somebody has taken the music in hand since: nothing of the command's own may start. */
+  readonly isOvertaken: boolean
+}
 
 /**
  * On a slow network a tap arrives long after it was made. What the operator has started, paused or stopped in the hall
