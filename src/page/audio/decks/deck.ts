@@ -11,6 +11,14 @@ export const HAVE_FUTURE_DATA = 3
 
 export type OutputBus = 'main' | 'monitor'
 
+let generations = 0
+
+/** Never the same again: a card that has got another deck meanwhile starts anew, too. */
+export function nextGeneration(): number {
+  generations += 1
+  return generations
+}
+
 /** "rewind" returns to the in point when the stop completes, "pause" keeps the position. */
 export type StopMode = 'rewind' | 'pause'
 

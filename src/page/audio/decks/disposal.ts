@@ -1,6 +1,6 @@
 import { attempt } from '../graph'
 import { whenAudioTimePassed } from '../params'
-import type { Deck } from './deck'
+import { type Deck, nextGeneration } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { silenceDeck } from './envelope'
 import { dropNext } from './exchange'
@@ -19,7 +19,7 @@ export function disposeDeck(deck: Deck): void {
   dropNext(deck)
   deck.formWish?.stop()
   attempt(deck.stopListening)
-  deck.generation += 1
+  deck.generation = nextGeneration()
   deck.pending = false
   deck.playRequested = false
   deck.stopRequest = undefined

@@ -1,7 +1,7 @@
 import { cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { audioNow, scheduleFadeDown, valueNow, whenAudioTimePassed } from '../params'
-import type { Deck, StopMode, StopRequest } from './deck'
+import { type Deck, nextGeneration, type StopMode, type StopRequest } from './deck'
 import { cancelRamp, seconds, silenceDeck } from './envelope'
 import { passEnd } from './pass'
 import { sounds } from './questions'
@@ -73,7 +73,7 @@ export function stopDeckWithFade(
     return
   }
 
-  deck.generation += 1
+  deck.generation = nextGeneration()
   const generation = deck.generation
   deck.pending = false
   deck.waiting = false

@@ -1,6 +1,6 @@
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import type { Deck } from '../../audio/decks/deck'
+import { type Deck, nextGeneration } from '../../audio/decks/deck'
 import { confirmEnvelope, silenceDeck } from '../../audio/decks/envelope'
 import { playbackSettingsKey, trackForDeck } from '../../audio/decks/gain'
 import { restDecoder } from '../../audio/decks/rest'
@@ -35,7 +35,7 @@ export function beginDeck(
   // Who put a paused card at its end has ended it by hand, though it sounds once more.
   const endsByHand = start.resumePaused && memory.manualEnds.get(track.id) === deck.generation
   memory.startCommands.set(deck, start.command)
-  deck.generation += 1
+  deck.generation = nextGeneration()
   deck.pending = true
   deck.playRequested = true
   deck.stopRequest = undefined
@@ -77,7 +77,7 @@ export function confirmDeck(core: PlayerCore, deck: Deck, track: Track): void {
 /** Gives a start up, or ends a failed deck: silent, and whoever still waits for it gives up too. */
 export function abandonDeck(deck: Deck): void {
   deck.markerPlayback?.cancel()
-  deck.generation += 1
+  deck.generation = nextGeneration()
   deck.pending = false
   deck.playRequested = false
   deck.stopRequest = undefined

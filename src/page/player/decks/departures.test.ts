@@ -46,3 +46,14 @@ it('a deck whose file is replaced keeps its card in the sequence', async () => {
   await player.advance(12)
   expect(player.heard()).toEqual({ b: 1 })
 })
+
+it('a start is known as a new one, also where the card has got another deck', async () => {
+  const player = await go({ cards: [{ name: 'a' }] })
+  const start = async () => {
+    await player.open('a')
+    return player.ops.readDecks()[0]!.generation
+  }
+  const first = await start()
+  player.ops.letDecksGo(['a'])
+  expect(await start()).not.toBe(first)
+})
