@@ -43,13 +43,17 @@ export const ANSWERS: readonly Rule[] = [
     name: 'a song that is skipped',
     passes: 0,
     watch({ player: { moments } }, { clock }) {
+      let ended = ''
       let stepped: { readonly id: string | undefined; readonly at: number } | null = null
       let skipped = ''
+      moments.on('ended', ({ id }) => {
+        ended = id
+      })
       moments.on('command', ({ kind, by, cards }) => {
         // The key was on its way when the song ended, and has what it wanted.
         const id = cards[0]?.id
         const isSameStep = stepped && clock.now() - stepped.at < SAME_STEP_MS
-        if (kind === 'navigate' && by === 'operator' && isSameStep && id !== stepped?.id)
+        if (kind === 'navigate' && by === 'operator' && isSameStep && id !== stepped?.id && id !== ended)
           skipped = `${stepped?.id} on the way to ${id}`
         stepped = kind === 'start' && by === 'sequence' ? { id, at: clock.now() } : null
       })
