@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type RefObject, useRef, useState } from 'react'
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { MARK, marked } from '../marks'
 import { t } from '../text/i18n'
 import './surfaces/surface.css'
@@ -86,6 +86,13 @@ function OptionList<Value extends string | number>(props: OptionListProps<Value>
   const list = useRef<HTMLDivElement>(null)
   usePlacement(list, control)
   useDismiss(control, onClose)
+  const at = options.findIndex((option) => option.value === value)
+  // In a low window not all of them are in view.
+  useLayoutEffect(() => {
+    const box = list.current!
+    const chosen = box.children[at] as HTMLElement | undefined
+    if (chosen) box.scrollTop = chosen.offsetTop - (box.clientHeight - chosen.offsetHeight) / 2
+  }, [at])
   return (
     <div
       ref={list}
