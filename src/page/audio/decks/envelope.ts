@@ -5,7 +5,8 @@ import { audioNow, holdParam, scheduleFadeDown, setParam, valueNow } from '../pa
 import type { Deck } from './deck'
 import { HELD_SECONDS } from './decoder'
 import { applyDecoderSettings, trackGain } from './gain'
-import { heardNow, passEnd, passLength } from './pass'
+import { heardNow, steadyEnd } from './media-clock'
+import { passEnd, passLength } from './pass'
 
 /** Ramp to silence where a card without a fade-out is cut: its out point, or the end of a loop's pass. */
 const CUT_SECONDS = 0.005
@@ -180,20 +181,6 @@ export function continueCueEnvelope(deck: Deck, track: Track): void {
   }
   // Up to the turn, nobody else plans the next decoder's first pass.
   if (deck.exchange?.certain) planPasses(deck, track)
-}
-
-/** A media clock that lags further has been held up together with its sound. */
-const LAG_SECONDS = 0.1
-/** With each look, what was known counts a little less. */
-const FORGET_SECONDS = 0.003
-
-/** The media clock lags now and then, and never leads: of all ends that it has told, the earliest is right. */
-function steadyEnd(deck: Deck, told: number, length: number): number {
-  const { pass, knownEnd } = deck
-  const known = knownEnd ? knownEnd.at + (pass - knownEnd.pass) * length + FORGET_SECONDS : told
-  const at = told > known && told < known + LAG_SECONDS ? known : told
-  deck.knownEnd = { pass, at }
-  return at
 }
 
 /** The page may sleep so long without harm to a fade. */

@@ -6,9 +6,9 @@ import { audioNow, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, type Exchange, HAVE_FUTURE_DATA } from './deck'
 import { type Decoder, HELD_SECONDS } from './decoder'
 import { continueCueEnvelope } from './envelope'
-import { aheadAtStart } from './gain'
 import { type LoopRange, sameRange } from './loop-file'
-import { heardNow, passEnd } from './pass'
+import { aheadAtStart, heardNow } from './media-clock'
+import { passEnd } from './pass'
 
 /** The next decoder is started so long before the turn, unheard. */
 const AHEAD_SECONDS = 0.3

@@ -63,13 +63,3 @@ export function applyDecoderSettings(audio: HTMLAudioElement, track: Track): voi
   audio.playbackRate = safePlaybackRate(track.playbackRate)
   audio.preservesPitch = track.preservePitch !== false
 }
-
-/** With its pitch kept at another speed, a sound is so far ahead of the place that the browser tells, in seconds of its file. */
-const STRETCHED_SECONDS = 0.025
-
-export const aheadAtStart = ({ playbackRate, preservePitch }: Track): number =>
-  preservePitch !== false && safePlaybackRate(playbackRate) !== 1 ? STRETCHED_SECONDS : 0
-
-/** A faster sound soon falls back. */
-export const aheadOfClock = (track: Track): number =>
-  safePlaybackRate(track.playbackRate) < 1 ? aheadAtStart(track) : 0

@@ -1,11 +1,10 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { CUE_END_TOLERANCE, cueEnd, cueStart, isEmptyRange } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
-import { audioNow } from '../params'
 import type { Deck } from './deck'
-import { type Decoder, HELD_SECONDS } from './decoder'
-import { aheadOfClock } from './gain'
+import type { Decoder } from './decoder'
 import { endsWithFile, rangeEnd } from './loop-file'
+import { aheadOfClock, heardNow } from './media-clock'
 
 /** An out point this close to the end of the file cuts nothing off. */
 const FILE_END_SECONDS = 0.01
@@ -17,9 +16,6 @@ export interface PassEnd {
   /** In the first two cases the next pass follows, by itself or because the page turns the decoder back. */
   readonly sound: 'runs on' | 'turns back' | 'is cut off' | 'runs out'
 }
-
-/** When the sound that the decoder gives now reaches the envelope, as far as its position tells. */
-export const heardNow = (context: BaseAudioContext) => audioNow(context) + HELD_SECONDS
 
 /** Where a pass ends that this decoder plays, in seconds of the file. */
 function endOfPass({ range }: Decoder, track: Track): number {

@@ -8,7 +8,7 @@ import { type Decoder, HELD_SECONDS } from './decoder'
 import { cancelRamp, cueLeft, fadedTo, RISE_SECONDS, scheduleCueEnvelope, scheduleTail } from './envelope'
 import { dropNext, isReady, replaceDecoder } from './exchange'
 import { playbackSettingsKey } from './gain'
-import { heardNow } from './pass'
+import { heardNow } from './media-clock'
 import { OLD_PLACE_SECONDS } from './rest'
 
 /** Dip to silence before the decoder moves. */
