@@ -9,8 +9,8 @@ type DoorOf<Operation extends (...given: never[]) => unknown> =
 /**
  * What may refuse each operation, whoever calls it. A "command" does nothing while `guards.commands()`, an "edit" nothing
  * while `guards.edits()`. "Mix" is a command that starts, moves and stops no card, and yet changes what the hall hears or
- * will hear: it is told as a moment. "Free" is what only reads, what checks and imports write with under the show lock, and what tells the
- * operator why it refuses.
+ * will hear: it is told as a moment. "Free" is what only reads, what checks and imports write with under the show lock,
+ * and what tells the operator why it refuses.
  */
 const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOps[Name]>> } = {
   notify: 'free',
@@ -209,7 +209,7 @@ export function behindDoors(
     const enter = (...given: unknown[]) => {
       // Some callers wait for the answer; to all others it is nothing.
       if (refuses()) return Promise.resolve()
-      if (door === 'mix') moments.tell('mix', { operation: name })
+      if (door === 'mix') moments.tell('mix', null)
       return operation(...given)
     }
     return [name, enter]

@@ -37,7 +37,7 @@ export type Command = Act & {
 interface Happenings {
   command: Command
   /** Somebody changes what the hall hears otherwise, such as its volume; told before it happens. */
-  mix: { readonly operation: string }
+  mix: null
   /** A phone has chosen a card; told with what was selected before. */
   phoneSelected: { readonly before: SelectionRecord }
   /** A start takes its deck; it may still fail. `afresh` is false where a paused card goes on. */
