@@ -29,6 +29,7 @@ interface GoneOn {
 export function stepTogether(core: PlayerCore, step: Step): NavigationOps['navigateTrack'] {
   const { env, store, library, moments, ops } = core
   let newest: GoneOn | null = null
+  /** The cards of the newest command, whatever it was. */
   let meant: readonly MeantCard[] = []
   const now = () => ({ at: env.now(), selection: store.get().selection, cards: meant })
   moments.on('command', ({ kind, by, cards }) => {
@@ -41,29 +42,30 @@ export function stepTogether(core: PlayerCore, step: Step): NavigationOps['navig
   })
 
   /** What others have started is his as well, and ends what it has come on top of, as a step does. */
-  function join(gone: GoneOn, by: Person): void {
-    const { bus, cards, isStep } = gone
+  function join(gone: GoneOn, by: Person): GoneOn['outcome'] {
+    const { bus, cards, isStep, outcome } = gone
     moments.tell('command', { kind: 'navigate', by, cards })
     // His next press is a step of its own, also when a phone has joined meanwhile.
     newest = by === 'operator' ? { ...gone, by } : gone
-    if (isStep || cards.some(({ id }) => library.track(id)?.solo)) return
+    if (isStep || cards.some(({ id }) => library.track(id)?.solo)) return outcome
     for (const deck of ops.readDecks()) {
       const isOther = deck.bus === bus && deck.phase !== 'silent' && !cards.some(({ id }) => id === deck.id)
       if (isOther && !deck.stop) ops.fadeAndStopDeck(deck.id)
     }
+    return outcome
+  }
+
+  /** Whether who steps now wants what this has brought already. */
+  function isDone(gone: GoneOn, { direction, bus, by, at }: Pick<GoneOn, 'direction' | 'bus' | 'by' | 'at'>) {
+    const isSame =
+      gone.direction === direction && gone.bus === bus && gone.selection === store.get().selection
+    const isOther = gone.by !== by || (by === 'phone' && gone.isStep)
+    return isSame && isOther && at - gone.at < UNSEEN_MS
   }
 
   return (direction, by = 'operator', tap) => {
     const bus = by === 'phone' ? 'main' : ops.navigationDecision(direction).route
-    const isUnseen = (tap?.at ?? env.now()) - (newest?.at ?? 0) < UNSEEN_MS
-    const isSame =
-      newest?.direction === direction && newest.bus === bus && newest.selection === store.get().selection
-    const isOther = newest?.by !== by || (by === 'phone' && newest.isStep)
-    if (newest && isUnseen && isSame && isOther) {
-      const { outcome } = newest
-      join(newest, by)
-      return outcome
-    }
+    if (newest && isDone(newest, { direction, bus, by, at: tap?.at ?? env.now() })) return join(newest, by)
     if (tap?.isOvertaken) return Promise.resolve({})
     const outcome = step(direction, by)
     // What it commands itself has been told by now: whatever else comes makes the next step another one.
