@@ -15,6 +15,8 @@ import { type BrowserProbe, createBrowserProbe } from './browser-probe'
 import { type Preparation, PreparationQueue } from './preparation-queue'
 
 const COPY_PROBE_MS = 30_000
+/** A start waits no longer than this for the full check before it asks the browser alone. */
+const PATIENCE_MS = 50
 const UNPLAYABLE = '此音频无法播放，请检查文件格式'
 const FINAL_PHASES = new Set(['ready', 'failed', 'canceled'])
 
@@ -49,6 +51,19 @@ export interface PlayableAudioChecks {
   ): Promise<PlayableAudio>
   /** A check that is waiting in the background is wanted now. */
   promotePlayableAudio(src: string, previous?: KnownAudio | null): void
+  /**
+   * For a start that waits for a full check, which can take long: after a moment, what the browser alone says of the
+   * file, past all queues. Null when that isn't enough.
+   */
+  askBrowserSoon(src: string, previous: KnownAudio): Promise<PlayableAudio | null>
+}
+
+/** The full check's answer, unless the browser says before it that the file plays. */
+export async function firstAnswer<Answer>(
+  check: Promise<Answer>,
+  browser: Promise<Answer | null>,
+): Promise<Answer> {
+  return (await Promise.race([check, browser])) ?? check
 }
 
 export function durationsAgree(browser: number, native: number): boolean {
@@ -77,6 +92,7 @@ export interface CheckHost {
 
 export function createPlayableAudioChecks(host: CheckHost): PlayableAudioChecks {
   const probe = createBrowserProbe(host)
+  const urgentProbe = createBrowserProbe(host)
   const queue = new PreparationQueue<PlayableAudio>()
   const reports = new WeakMap<Preparation<PlayableAudio>, PhaseReport>()
 
@@ -129,6 +145,14 @@ export function createPlayableAudioChecks(host: CheckHost): PlayableAudioChecks 
 
     promotePlayableAudio(src, previous) {
       queue.find(keyOf(src, previous))?.promote()
+    },
+
+    async askBrowserSoon(src, previous) {
+      await new Promise<void>((resolve) => void host.env.timer(PATIENCE_MS, resolve))
+      const seconds = await urgentProbe(src).catch(() => 0)
+      const duration = previous.duration || seconds
+      if (seconds === 0 || !durationsAgree(seconds, duration)) return null
+      return { src, duration, playbackProfile: host.playbackProfile, seekIndexPending: true }
     },
   }
 }

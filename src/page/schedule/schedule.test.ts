@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { mediaAddress } from '#shared/media/address'
 import type { ShowExportPayload } from '#shared/packages/records'
 import type { ScheduleRule } from '#shared/schedule/records'
 import type { ScheduleAck } from '#shared/schedule/service'
@@ -136,7 +137,8 @@ test('between plans the priority decides, and a silent run blocks nobody', async
 
 test('a plan whose card is still being checked gives way to a more important one, and to no other', async () => {
   const cards = [{ name: 'unchecked', mediaId: 'a'.repeat(64), src: undefined }, { name: 'gong' }]
-  const { ring, due } = await withPlans({ cards, check: () => new Promise(() => {}) })
+  const { player, ring, due } = await withPlans({ cards, check: () => new Promise(() => {}) })
+  player.audio.files.set(mediaAddress('a'.repeat(64)), { errorCode: 4 })
   ring({ trackId: 'unchecked', priority: 5 })
   expect(await due({ trackId: 'gong', priority: 5 })).toEqual(skipped('已有更高或相同优先级计划正在准备'))
   expect(await due({ trackId: 'gong', priority: 6 })).toEqual({ status: 'played', message: 'gong' })

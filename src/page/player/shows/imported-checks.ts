@@ -28,6 +28,9 @@ export function createImportedChecks(core: PlayerCore, answer: (result: CheckAns
   return {
     has: (id: string): boolean => waiting.has(id),
 
+    /** The card as it waits for its check. */
+    source: (id: string): AudioTrack | undefined => waiting.get(id),
+
     /** Somebody wants these cards now. */
     async ensure(ids: readonly string[]): Promise<void> {
       await Promise.all(ids.map((id) => waiting.get(id)).map((source) => source && check(source)))

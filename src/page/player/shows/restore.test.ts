@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import { mediaAddress } from '#shared/media/address'
+import type { ImportedMedia } from '#shared/media/records'
 import { createProgram } from '../../program'
 import { createTestAudio } from '../../testing/audio-host'
 import { createTestDesktop } from '../../testing/desktop'
@@ -111,6 +113,40 @@ it('checks first what is on screen, which the library reports while the show is 
   expect(asked).toEqual(['d', 'e', 'f', 'a', 'b', 'c'])
 })
 
+it.each([
+  ['plays as it is', { duration: 180 }, { mediaId: media('a'), seekIndexPending: false }],
+  ['needs a copy, which waits for the music to end', { needsPreparation: true }, { mediaId: media('f') }],
+  ['is damaged, which is told after the music', null, { status: 'error' }],
+])('a card sounds at once, though its check takes long; its file %s', async (_name, found, checked) => {
+  const finish: (() => void)[] = []
+  const bad = { ok: false as const, error: { code: 'invalid_audio' as const, message: 'damaged' } }
+  const answer = found ? { ok: true as const, asset: { ...asset(180).asset, ...found } } : bad
+  const copy = { id: media('f'), url: mediaAddress(media('f')), extension: '.wav' } as ImportedMedia
+  const show = testShow([{ name: 'a', mediaId: media('a'), src: undefined, fadeOut: 0 }])
+  const desktop = createTestDesktop(testLibrary([show]), {
+    'ombrixDesktop.inspectAudioAsset': (id) =>
+      id === media('f') ? asset(180) : new Promise((resolve) => finish.push(() => resolve(answer))),
+    'ombrixDesktop.prepareAudioPlayback': () => ({ ok: true, asset: copy }),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  // The click of a double click has asked for the card already.
+  player.select('a')
+  await player.open('a')
+  await player.advance(0.2)
+  expect(player.store.get().playingIds).toEqual(['a'])
+
+  for (const end of finish) end()
+  await player.advance(1)
+  expect(player.card('a')).toMatchObject({ status: 'ready', mediaId: media('a') })
+  await player.press('Space')
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.store.get().playingIds).toEqual(['a'])
+  await player.press('Escape')
+  await player.advance(1)
+  expect(player.card('a')).toMatchObject(checked)
+})
+
 it('a start that was stopped during its check stays silent', async () => {
   let finish = () => {}
   const show = testShow([{ name: 'a', mediaId: media('a'), src: undefined }])
@@ -145,12 +181,14 @@ it('a card that was asked for is not lost when a sequence goes on during its che
         : asset(180),
   })
   const player = await go({ desktop: desktop.bridge })
+  player.audio.files.set(mediaAddress(media('c')), { errorCode: 4 })
   player.ops.chooseCategory('category')
   await player.open('a')
   await player.advance(2)
   await player.open('c')
   await player.advance(2)
   expect(player.store.get().playingIds).toEqual([])
+  player.audio.files.delete(mediaAddress(media('c')))
   finish()
   await player.advance(0.5)
   expect(player.store.get().playingIds).toEqual(['c'])

@@ -1,6 +1,8 @@
 import type { Stop } from '#shared/scope'
 import { type AudioTrack, isAudioTrack, type Project, type Track } from '#shared/show/records'
+import { isBusy } from '../../audio/decks/questions'
 import { applyChecked, failedCheck } from '../../media/card-checks'
+import { firstAnswer } from '../../media/playable-audio'
 import { ProjectResourceQueue } from '../../media/project-resource-queue'
 import type { PlayerCore } from '../core/core'
 import type { RestoreOps, TrackPatch } from '../core/ops'
@@ -24,6 +26,8 @@ export function createRestoredChecks(core: PlayerCore) {
   const urgent = new Set<string>()
   const addresses = new Map<string, string>()
   const answers = new Map<string, CheckAnswer>()
+  /** Cards that may play before their full check is done, with the address that the browser plays. */
+  const playable = new Map<string, string>()
   let queue: ProjectResourceQueue | null = null
   let gathering: Stop | null = null
 
@@ -62,7 +66,11 @@ export function createRestoredChecks(core: PlayerCore) {
   function take(answer: CheckAnswer): void {
     if (scope.ended) return
     answers.set(answer.source.id, answer)
-    gathering ??= env.timer(GATHER_MS, flush)
+    flushSoon()
+  }
+
+  function flushSoon(): void {
+    if (answers.size > 0) gathering ??= env.timer(GATHER_MS, flush)
   }
 
   function promote(id: string): void {
@@ -71,17 +79,35 @@ export function createRestoredChecks(core: PlayerCore) {
     if (src) audioChecks.promotePlayableAudio(src, sources.get(id))
   }
 
+  /** A card that sounds or is paused keeps its file: another one would take it out of the operator's hands. */
+  function mustWait({ source, patch }: CheckAnswer): boolean {
+    const track = library.track(source.id)
+    if (!playable.has(source.id) || !track || !isAudioTrack(track)) return false
+    const { status, src } = patch(track)
+    if (status === 'ready' && src === track.src) return false
+    const deck = engine.decks.get(source.id)
+    return (deck !== undefined && isBusy(deck)) || memory.pausedPlayback.has(source.id)
+  }
+
   function flush(): void {
     gathering?.()
     gathering = null
-    if (answers.size === 0) return
-    const due = new Map(answers)
-    answers.clear()
+    const due = new Map([...answers].filter(([, answer]) => !mustWait(answer)))
+    if (due.size === 0) return
+    for (const id of due.keys()) answers.delete(id)
+    apply(due)
+    for (const id of due.keys()) playable.delete(id)
+  }
+
+  function apply(due: ReadonlyMap<string, CheckAnswer>): void {
     const { activeProjectId } = store.get()
     ops.patchTracks(due.keys(), (track, project) => {
       const { source, patch } = due.get(track.id)!
-      if (!isAudioTrack(track) || track.src !== source.src || track.mediaId !== source.mediaId) return null
+      const src = playable.get(track.id) ?? source.src
+      if (!isAudioTrack(track) || track.src !== src || track.mediaId !== source.mediaId) return null
       const changes = patch(track)
+      // A check that came to no end takes nothing from a card that plays.
+      if (playable.has(track.id) && changes.status === 'checking') return null
       const unseen = desktop && project.id !== activeProjectId && !engine.decks.has(track.id)
       return unseen ? { ...changes, waveform: undefined, waveformDetail: undefined } : changes
     })
@@ -102,11 +128,31 @@ export function createRestoredChecks(core: PlayerCore) {
   })
 
   const imported = createImportedChecks(core, take)
+  const isWaiting = (id: string) => !playable.has(id) && (queue?.has(id) === true || imported.has(id))
+
+  async function checkFully(id: string): Promise<true> {
+    await Promise.all([queue?.ensure([id]), imported.ensure([id])])
+    return true
+  }
+
+  /** Null when the browser's word isn't enough, and the card has to wait for its full check. */
+  async function playsAlready(id: string): Promise<true | null> {
+    const source = sources.get(id) ?? imported.source(id)
+    const src = source && (await addressOf(source).catch(() => null))
+    const found = src ? await audioChecks.askBrowserSoon(src, source) : null
+    if (!source || !found) return null
+    if (isWaiting(id) && !answers.has(id)) {
+      apply(new Map([[id, { source, patch: (latest) => applyChecked(latest, found) }]]))
+      playable.set(id, found.src)
+    }
+    return true
+  }
+
   const restoreOps: RestoreOps = {
     verifyRestoredTracks: imported.verifyRestoredTracks,
-    isRestoredResourcePending: (id) => queue?.has(id) === true || imported.has(id) || answers.has(id),
+    isRestoredResourcePending: (id) => isWaiting(id) || answers.has(id),
     async prepareRestoredTracks(ids) {
-      await Promise.all([queue?.ensure(ids), imported.ensure(ids)])
+      await Promise.all(ids.filter(isWaiting).map((id) => firstAnswer(checkFully(id), playsAlready(id))))
       flush()
       return ids.map((id) => library.track(id)).filter((track): track is Track => track !== undefined)
     },
@@ -141,6 +187,7 @@ export function createRestoredChecks(core: PlayerCore) {
           if (!busy) queue?.resumeBackground()
         },
       )
+      store.watch((state) => state.playingIds, flushSoon)
     },
   }
 }

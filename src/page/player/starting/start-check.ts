@@ -1,6 +1,7 @@
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { applyChecked, CHECK_UNFINISHED, failedCheck, isUnconfirmed } from '../../media/card-checks'
+import { firstAnswer } from '../../media/playable-audio'
 import type { PlayerCore } from '../core/core'
 import type { TrackPatch } from '../core/ops'
 import type { StartRequest } from './start-request'
@@ -99,7 +100,7 @@ async function checkedUnlessOvertaken(
   return track
 }
 
-/** An earlier check could not confirm the file: it is checked in full before it may sound. */
+/** An earlier check could not confirm the file: it is checked again before it may sound. */
 async function recheck(
   core: PlayerCore,
   start: StartRequest,
@@ -108,7 +109,7 @@ async function recheck(
 ): Promise<AudioTrack | null> {
   let patchFor: PatchOfCheck = () => ({})
   const latest = await checkedUnlessOvertaken(core, start, read, async () => {
-    patchFor = await inspect(core, track)
+    patchFor = await firstAnswer(inspect(core, track), askBrowser(core, track))
   })
   if (!latest || !sameFile(latest, track)) return null
   if (start.independent && latest.solo && !track.solo) return null
@@ -128,6 +129,11 @@ async function inspect(core: PlayerCore, track: AudioTrack): Promise<PatchOfChec
   } catch (error) {
     return () => failedCheck(error)
   }
+}
+
+async function askBrowser({ audioChecks }: PlayerCore, track: AudioTrack): Promise<PatchOfCheck | null> {
+  const playable = await audioChecks.askBrowserSoon(track.src!, track)
+  return playable && ((latest) => applyChecked(latest, playable))
 }
 
 /** Finds out what has become of a card whose file has just failed. */
