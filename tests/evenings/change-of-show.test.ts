@@ -12,14 +12,23 @@ const music = (name: string, song = name) => ({
   ...{ name, mediaId: idOf(song), src: `/media/${idOf(song)}`, duration: secondsOf(song), loop: true },
 })
 
-test('a card that is added on the host makes no follower deaf, not for a moment', async () => {
+/** A host that plays, and a follower. What that one lacks comes when the test says so. */
+async function playTogether() {
   const clock = new ManualClock()
   const cables = new TestCables(clock.timer)
-  const open = (name: string, address: string) => {
+  const open = (name: string, address: string, songs: readonly string[]) => {
     const library = testLibrary([testShow(SONGS.map((song) => music(song)))])
-    return openComputer({ name, address, clock, cables, library, songs: SONGS, preferences: {} })
+    return openComputer({ name, address, clock, cables, library, songs, preferences: {} })
   }
-  const [host, follower] = [await open('host', '10.0.0.1'), await open('follower', '10.0.0.2')]
+  const host = await open('host', '10.0.0.1', [...SONGS, '0', '1'])
+  const follower = await open('follower', '10.0.0.2', SONGS)
+  let bring = () => {}
+  follower.files.media.requireSpace = async (bytes) => {
+    if (bytes === 0) return
+    await new Promise<void>((resolve) => {
+      bring = resolve
+    })
+  }
   const { ops, library, sync } = host.player
   void sync.start({ role: 'host' })
   await clock.advance(1)
@@ -28,19 +37,54 @@ test('a card that is added on the host makes no follower deaf, not for a moment'
   await clock.advance(1)
   await host.player.open('a')
   await clock.advance(1)
-
-  const show = library.activeProject()!
-  const added = testCard(music('added', 'a'), SONGS.length)
-  ops.replaceProject(show, { ...show, tracks: [...show.tracks, added] })
-  const isHeard = () => follower.player.ops.readDecks().some(({ phase }) => phase === 'sounding')
-  const followed: boolean[] = []
-  for (let press = 0; press < 20; press += 1) {
-    await host.player.press('Space')
-    await clock.advance(0.12)
-    followed.push(isHeard() === (press % 2 === 1))
+  return {
+    clock,
+    bring: () => bring(),
+    add(song: string) {
+      const show = library.activeProject()!
+      const added = testCard(music(`new ${song}`, song), show.tracks.length)
+      ops.replaceProject(show, { ...show, tracks: [...show.tracks, added] })
+    },
+    cards: () => follower.player.library.activeProject()!.tracks.length - SONGS.length,
+    /** Whether the follower plays and rests with its host, each time that this one does. */
+    async follows(presses: number): Promise<boolean> {
+      const isHeard = () => follower.player.ops.readDecks().some(({ phase }) => phase === 'sounding')
+      const followed: boolean[] = []
+      for (let press = 0; press < presses; press += 1) {
+        await host.player.press('Space')
+        await clock.advance(0.12)
+        followed.push(isHeard() === (press % 2 === 1))
+      }
+      return !followed.includes(false)
+    },
+    end() {
+      host.end()
+      follower.end()
+    },
   }
-  expect(followed).not.toContain(false)
-  expect(follower.player.library.activeProject()?.tracks).toHaveLength(SONGS.length + 1)
-  host.end()
-  follower.end()
+}
+
+test('a card that is added on the host makes no follower deaf, not for a moment', async () => {
+  const { add, follows, cards, end } = await playTogether()
+  add('a')
+  expect([await follows(20), cards()]).toEqual([true, 1])
+  end()
+})
+
+test('a second change that comes just when the first one opens makes no follower deaf until it is there', async () => {
+  const deaf: number[] = []
+  for (let ms = 0; ms <= 120; ms += 10) {
+    const { clock, add, bring, follows, cards, end } = await playTogether()
+    add('0')
+    await clock.advance(0.5)
+    add('1')
+    await clock.advance(ms / 1000)
+    bring()
+    if (!(await follows(6))) deaf.push(ms)
+    bring()
+    await clock.advance(1)
+    expect(cards()).toBe(2)
+    end()
+  }
+  expect(deaf).toEqual([])
 })

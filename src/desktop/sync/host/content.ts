@@ -14,6 +14,9 @@ import type { Refusal, Route } from './server'
 
 const TICKET_MS = 10 * 60_000
 const MAX_TRANSFERS = 8
+/** Nobody waits any longer for a follower that is opening a version. */
+const PATIENCE_MS = 10_000
+const LOOK_MS = 20
 const CONTENT_PATH = '/sync-content/'
 const CAPABILITY = 'show-content-transfer-v1'
 
@@ -74,11 +77,13 @@ export class HostContent {
   async set(snapshot: SyncContentSnapshot): Promise<{ fingerprint: string; name: string } | null> {
     this.#builds += 1
     const build = this.#builds
+    const isCurrent = () => build === this.#builds && !this.#host.scope.ended
     const identity = identityOf(snapshot)
     const isOther = identity !== this.#identity
+    if (isOther) await this.#openedByAll(isCurrent)
+    if (!isCurrent()) return null
     const revision = Math.max(1, this.revision + (isOther ? 1 : 0))
     const { originId, media } = this.#tools
-    const isCurrent = () => build === this.#builds && !this.#host.scope.ended
     let manifest: SyncContentManifest
     try {
       manifest = await createManifest({ ...snapshot, originId }, media, revision, this.#manifest?.media)
@@ -96,6 +101,16 @@ export class HostContent {
     this.revision = revision
     for (const peer of this.#host.active()) this.#bringUpToDate(peer)
     return { fingerprint: manifest.fingerprint, name: manifest.config.name }
+  }
+
+  /** Between two versions a follower understands neither, and would be deaf until a third one has come. */
+  async #openedByAll(isWanted: () => boolean): Promise<void> {
+    const { clock } = this.#tools
+    const isOpening = ({ opensSince }: Peer) =>
+      opensSince !== null && clock.steady() - opensSince < PATIENCE_MS
+    while (isWanted() && this.#host.active().some(isOpening)) {
+      await new Promise<void>((resolve) => void clock.after(LOOK_MS, resolve))
+    }
   }
 
   /** Another show is open: whoever followed the last one needs what it has then, and nobody this. */
@@ -187,16 +202,22 @@ export class HostContent {
     if (!ticket || ticket.opened || ticket.revision !== this.revision) return 403
     const { peer, expires } = ticket
     const isIn = peer.connected && peer.address === address && expires > this.#tools.clock.steady()
-    return isIn && !this.#transfers.has(peer) && this.#transfers.size < MAX_TRANSFERS ? null : 403
+    const hasPlace = this.#transfers.has(peer) || this.#transfers.size < MAX_TRANSFERS
+    return isIn && hasPlace ? null : 403
   }
 
   #serve(connection: WebSocket, ticket: Ticket): void {
     const { peer, id } = ticket
     ticket.opened = true
+    // Of an earlier offer, whose end may not have been heard yet.
+    this.#transfers.get(peer)?.terminate()
     this.#transfers.set(peer, connection)
+    peer.opensSince = null
     connection.on('close', () => {
-      this.#transfers.delete(peer)
       this.#tickets.delete(ticket)
+      if (this.#transfers.get(peer) !== connection) return
+      this.#transfers.delete(peer)
+      if (peer.pending) peer.opensSince = this.#tools.clock.steady()
     })
     // The newest description, whatever has been set since the offer: its music is the same.
     const manifest = this.#manifest as SyncContentManifest
@@ -232,6 +253,7 @@ export class HostContent {
   #letGoOn(peer: Peer): void {
     this.#tellHeld(peer)
     peer.pending = false
+    peer.opensSince = this.#tools.clock.steady()
     peer.settings = 0
     peer.settingsSent = 0
   }

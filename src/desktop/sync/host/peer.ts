@@ -28,6 +28,8 @@ export class Peer {
   pending = false
   /** The content that it was offered last. */
   offered = 0
+  /** It has the music of a version, and opens that until it has its settings, too. Steady milliseconds. */
+  opensSince: number | null = null
   /** The newest settings that it has taken over, and the newest of which it got a part. */
   settings = 0
   settingsSent = 0

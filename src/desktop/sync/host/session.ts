@@ -277,6 +277,7 @@ export class HostSession {
         if (!isRevision(revision)) throw new Error('Invalid settings revision')
         if (!isActive || revision <= peer.settings || revision > peer.settingsSent) return
         peer.settings = revision
+        if (!peer.pending) peer.opensSince = null
         this.#tools.changed()
         return
       }

@@ -91,8 +91,8 @@ export function leadShow(session: Session, first: SharedVersion): void {
       (settingsChunk) => bridge.publish({ ...about, seekRevision: 0, runs: [], settingsChunk }),
     )
     if (life.ended || version().fingerprint !== fingerprint) return
-    if (status.settingsRevision > 0) told = { about, settings }
-    const frame = frameOf({ about, settings })
+    told = { about, settings }
+    const frame = frameOf(told)
     if (!validSyncFrame(frame, settings.scope, fingerprint)) throw new Error(OUT_OF_BOUNDS)
     const isSettled = status.settingsRevision >= settings.revision
     const { meta: shown, ...bare } = frame
