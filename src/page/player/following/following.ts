@@ -1,12 +1,11 @@
 import type { Observable } from '#shared/observable'
 import type { Project, ShowView } from '#shared/show/records'
-import { originalOf } from '#shared/sync/scope'
 import { unlessSame } from '#shared/values'
 import { PLAYBACK_LIMIT_MESSAGE } from '../../audio/capacity'
-import { isBusy } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
 import { abandonDeck } from '../decks/deck-start'
 import { createFollowerDecks, type FollowerDecks } from './decks'
+import { createLeftOver, type LeftOver } from './left-over'
 import { followerGuard } from './refusals'
 import type { Hand, HostSound } from './state'
 import { keepPlace, keepSound } from './takeover'
@@ -37,8 +36,7 @@ export interface Following {
   /** Carries out what the leading computer wants. It must not wait. */
   apply<Result>(run: () => Result): Result
   readonly decks: FollowerDecks
-  /** Music of this show that began in another version of it goes on only where the host plays it, too. */
-  endUnheard(projectId: string, starts: readonly string[]): void
+  readonly endUnheard: LeftOver['endUnheard']
   /** Whether these cards can sound together, while all others of the show make room. The operator is told once. */
   admit(starts: readonly string[], show: Pick<ReadonlySet<string>, 'has'>): boolean
   hearHost(sound: HostSound | null): void
@@ -58,6 +56,7 @@ export interface Following {
 
 export function createFollowing(core: PlayerCore): Following {
   const { store, memory, library, guards, moments, engine, capacity, following, ops, scope } = core
+  const leftOver = createLeftOver(core)
   let replaced: readonly string[] = []
   let toldLimit = false
 
@@ -76,33 +75,6 @@ export function createFollowing(core: PlayerCore): Following {
   moments.on('command', ({ kind, cards }) => {
     if (kind === 'start') for (const { id } of cards) forgetLoop(id)
   })
-
-  /** Cards that sound here and that the followed show lacks: those of its earlier versions, and of the show before it. */
-  const leftOver = (followedId: string | undefined) =>
-    [...engine.decks]
-      .filter(([id, deck]) => {
-        const isElsewhere = library.projectOf(id)?.id !== followedId
-        return deck.outputBus === 'main' && isBusy(deck) && isElsewhere
-      })
-      .map(([id]) => id)
-
-  /** The file behind what a card plays: the same in every version of a show. */
-  const musicOf = (id: string) => {
-    const card = library.track(id) ?? engine.decks.get(id)?.assetTrack
-    return (card && originalOf(card)) || id
-  }
-
-  /** Those that have to make room for these cards: all for one that is heard alone, else the same music. */
-  function replacedBy(starts: readonly string[]): string[] {
-    const music = new Set(starts.map(musicOf))
-    const isSolo = starts.some((id) => library.track(id)?.solo)
-    const followedId = library.projectOf(starts[0])?.id
-    return leftOver(followedId).filter((id) => isSolo || music.has(musicOf(id)))
-  }
-
-  function stopLeftOver(ids: readonly string[]): void {
-    if (ids.length > 0) following.apply(() => ops.stopSelectedDecks(ids, 'rewind', 0, 'sync'))
-  }
 
   function withdrawAll(): void {
     ops.withdrawStarts()
@@ -141,7 +113,7 @@ export function createFollowing(core: PlayerCore): Following {
     apply: (run) => following.apply(run),
     decks: createFollowerDecks(core, {
       replaced: () => replaced,
-      started: ({ id }) => stopLeftOver(replacedBy([id])),
+      started: ({ id }) => leftOver.stop(leftOver.replacedBy([id])),
     }),
 
     become(next) {
@@ -167,15 +139,11 @@ export function createFollowing(core: PlayerCore): Following {
       })
     },
 
-    endUnheard(projectId, starts) {
-      const followed = new Set(library.project(projectId)?.tracks.map(({ id }) => musicOf(id)))
-      for (const id of starts) followed.delete(musicOf(id))
-      stopLeftOver(leftOver(projectId).filter((id) => followed.has(musicOf(id))))
-    },
+    endUnheard: leftOver.endUnheard,
 
     admit(starts, show) {
       const all = [...new Set([...engine.decks.keys(), ...capacity.pendingIds()])]
-      const left = replacedBy(starts)
+      const left = leftOver.replacedBy(starts)
       const others = all.filter((id) => (show.has(id) || left.includes(id)) && !starts.includes(id))
       const items = starts.map((id) => ({ id, outputBus: 'main' as const }))
       const isAdmitted = capacity.canReserve(items, [], others)
@@ -214,7 +182,7 @@ export function createFollowing(core: PlayerCore): Following {
         }
         if (view.categoryId !== activeCategoryId) ops.setActiveCategoryId(view.categoryId)
         if (view.volume !== volume) ops.changeVolume(view.volume)
-        const isLeftOver = playingId !== null && leftOver(project.id).includes(playingId)
+        const isLeftOver = playingId !== null && leftOver.of(project.id).includes(playingId)
         const primaryId = view.primaryId ?? (isLeftOver ? playingId : null)
         if (primaryId === playingId) return
         ops.turnPrimary(primaryId, primaryId ? positionOf(primaryId) : 0)
