@@ -42,22 +42,28 @@ export const ANSWERS: readonly Rule[] = [
   {
     name: 'a song that is skipped',
     passes: 0,
-    watch({ player: { moments } }, { clock }) {
+    watch({ player: { moments, library }, wishes }, { clock }) {
       let ended = ''
       let stepped: { readonly id: string | undefined; readonly at: number } | null = null
       let skipped = ''
       moments.on('ended', ({ id }) => {
         ended = id
       })
-      moments.on('command', ({ kind, by, cards }) => {
+      moments.on('command', ({ kind, by, cards: [meant] }) => {
         // The key was on its way when the song ended, and has what it wanted.
-        const id = cards[0]?.id
+        const id = meant?.id
         const isSameStep = stepped && clock.now() - stepped.at < SAME_STEP_MS
-        if (kind === 'navigate' && by === 'operator' && isSameStep && id !== stepped?.id && id !== ended)
+        const cards = library.projectOf(ended)?.tracks.map((card) => card.id) ?? []
+        const wanted = [ended, cards[cards.indexOf(ended) + 1], stepped?.id]
+        if (kind === 'navigate' && by === 'operator' && isSameStep && !wanted.includes(id))
           skipped = `${stepped?.id} on the way to ${id}`
         stepped = kind === 'start' && by === 'sequence' ? { id, at: clock.now() } : null
       })
-      return () => skipped
+      return () => {
+        // Whoever has done something else since has seen the step.
+        if (stepped && wishes.actedAt > stepped.at) stepped = null
+        return skipped
+      }
     },
   },
   {
