@@ -1,6 +1,6 @@
 import type { OutputFx } from '#shared/audio/output-fx'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
-import { loadRise } from './decks/media-source'
+import { loadRise } from './decoders/media-source'
 import type { DuckingControl } from './effects/ducking'
 import { createOutputProtection } from './effects/output-protection'
 import { createEffectsRack } from './effects/rack'

@@ -1,5 +1,5 @@
 import { clamp } from '#shared/values'
-import { HELD_SECONDS } from '../audio/decks/decoder'
+import { HELD_SECONDS } from '../audio/decoders/decoder'
 import type { Player } from '../player/player'
 
 /** More than one road can make good. */

@@ -1,11 +1,11 @@
 import type { Track } from '#shared/show/records'
 import type { AudioHost, PageEnv } from '../../env'
+import { Decoder } from '../decoders/decoder'
+import type { LoopRange } from '../decoders/loop-file'
 import { createTrackChannelRouter } from './channel-router'
 import type { Deck, OutputBus } from './deck'
-import { Decoder } from './decoder'
 import { replaceDecoder } from './exchange'
 import { playbackSettingsKey } from './gain'
-import type { LoopRange } from './loop-file'
 
 export interface DeckOptions {
   audio: AudioHost

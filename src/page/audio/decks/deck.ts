@@ -1,10 +1,10 @@
 import type { Stop } from '#shared/scope'
 import type { Track } from '#shared/show/records'
 import type { PageEnv } from '../../env'
+import type { Decoder } from '../decoders/decoder'
+import type { LoopRange } from '../decoders/loop-file'
 import type { MarkerLinkPlayback } from '../marker-watcher'
 import type { TrackChannelRouter } from './channel-router'
-import type { Decoder } from './decoder'
-import type { LoopRange } from './loop-file'
 
 /** From this ready state on, a media element can go on playing. */
 export const HAVE_FUTURE_DATA = 3

@@ -1,7 +1,7 @@
+import { HELD_SECONDS } from '../decoders/decoder'
 import { attempt } from '../graph'
 import { whenAudioTimePassed } from '../params'
 import { type Deck, nextGeneration } from './deck'
-import { HELD_SECONDS } from './decoder'
 import { silenceDeck } from './envelope'
 import { dropNext } from './exchange'
 import { audioDeckInUse } from './questions'

@@ -1,10 +1,10 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
+import { applyDecoderSettings, HELD_SECONDS } from '../decoders/decoder'
 import { audioNow, holdParam, scheduleFadeDown, setParam, valueNow } from '../params'
 import type { Deck } from './deck'
-import { HELD_SECONDS } from './decoder'
-import { applyDecoderSettings, trackGain } from './gain'
+import { trackGain } from './gain'
 import { heardNow, steadyEnd } from './media-clock'
 import { passEnd, passLength } from './pass'
 

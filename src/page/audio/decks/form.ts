@@ -1,7 +1,7 @@
 import type { Track } from '#shared/show/records'
+import { type LoopFiles, sameRange } from '../decoders/loop-file'
 import type { Deck } from './deck'
 import { dropNext, prepareNext, replaceDecoder } from './exchange'
-import { type LoopFiles, sameRange } from './loop-file'
 
 /** Points that are dragged ask for another range with each move of the hand: only one that rests is opened. */
 const REST_MS = 150

@@ -57,9 +57,3 @@ export function playbackSettingsKey(track: Track, loudnessEnabled = true): strin
     track.preservePitch !== false,
   ].join(':')
 }
-
-/** The decoder's own settings: speed and pitch. */
-export function applyDecoderSettings(audio: HTMLAudioElement, track: Track): void {
-  audio.playbackRate = safePlaybackRate(track.playbackRate)
-  audio.preservesPitch = track.preservePitch !== false
-}

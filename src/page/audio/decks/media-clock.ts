@@ -1,8 +1,8 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import type { Track } from '#shared/show/records'
+import { HELD_SECONDS } from '../decoders/decoder'
 import { audioNow } from '../params'
 import type { Deck } from './deck'
-import { HELD_SECONDS } from './decoder'
 
 // The browser tells where it is in a file, and not quite when that is heard.
 

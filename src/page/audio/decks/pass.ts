@@ -1,9 +1,9 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { CUE_END_TOLERANCE, cueEnd, cueStart, isEmptyRange } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
+import type { Decoder } from '../decoders/decoder'
+import { endsWithFile, rangeEnd } from '../decoders/loop-file'
 import type { Deck } from './deck'
-import type { Decoder } from './decoder'
-import { endsWithFile, rangeEnd } from './loop-file'
 import { aheadOfClock, heardNow } from './media-clock'
 
 /** An out point this close to the end of the file cuts nothing off. */

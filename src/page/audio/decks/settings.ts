@@ -1,8 +1,9 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import type { Track } from '#shared/show/records'
+import { applyDecoderSettings } from '../decoders/decoder'
 import type { Deck } from './deck'
 import { continueCueEnvelope, silenceDeck } from './envelope'
-import { applyDecoderSettings, playbackSettingsKey, trackForDeck } from './gain'
+import { playbackSettingsKey, trackForDeck } from './gain'
 import { passEnd } from './pass'
 
 /** True when the deck's loudness gate changed; a deck that was up to date stays up to date. */

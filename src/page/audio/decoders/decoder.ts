@@ -3,7 +3,6 @@ import type { Track } from '#shared/show/records'
 import { clamp } from '#shared/values'
 import type { AudioHost } from '../../env'
 import { attempt, disconnectAll } from '../graph'
-import { applyDecoderSettings } from './gain'
 import { type LoopRange, loopAddress, passSeconds } from './loop-file'
 import { type MediaSource, returnMediaSource, takeMediaSource } from './media-source'
 import { reaches, type SongForm, songAddress, songFormFor } from './song-form'
@@ -25,6 +24,12 @@ export interface DecoderOptions {
   readonly range: LoopRange | null
   /** Where it waits, in seconds of the card's file. */
   readonly position: number
+}
+
+/** Speed and pitch. */
+export function applyDecoderSettings(audio: HTMLAudioElement, track: Track): void {
+  audio.playbackRate = safePlaybackRate(track.playbackRate)
+  audio.preservesPitch = track.preservePitch !== false
 }
 
 /** A card's file on its way into the deck, silent and idle at first. Throws when it can't be wired. */
