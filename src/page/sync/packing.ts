@@ -15,10 +15,24 @@ export async function pack(text: string): Promise<string> {
   return btoa(letters)
 }
 
+/** The browser unpacks each piece whole, to a thousand times its size, before anybody can stop it. */
+const PIECE_BYTES = 0x1000
+
+function inPieces(bytes: Uint8Array<ArrayBuffer>): ReadableStream<Uint8Array<ArrayBuffer>> {
+  let from = 0
+  return new ReadableStream({
+    pull(stream) {
+      if (from >= bytes.length) return stream.close()
+      stream.enqueue(bytes.subarray(from, from + PIECE_BYTES))
+      from += PIECE_BYTES
+    },
+  })
+}
+
 /** Fails on what was never packed, and on a few bytes that would fill the memory. */
 export async function unpack(packed: string): Promise<string> {
   const bytes = Uint8Array.from(atob(packed), (letter) => letter.charCodeAt(0))
-  const reader = new Blob([bytes]).stream().pipeThrough(new DecompressionStream(FORMAT)).getReader()
+  const reader = inPieces(bytes).pipeThrough(new DecompressionStream(FORMAT)).getReader()
   const decoder = new TextDecoder()
   let text = ''
   for (let next = await reader.read(); !next.done; next = await reader.read()) {
