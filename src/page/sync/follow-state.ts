@@ -2,32 +2,32 @@ import type { SyncRole, SyncStatus } from '#shared/sync/records'
 import { type Hand, OWN_HAND } from '../player/following/state'
 import { t } from '../text/i18n'
 
-/**
- * How this computer stands to its host.
- *
- * Before that has taken it: "beginning" is any start of a session, also as a host, "joining" looks for the host and pairs
- * with it, and "refused" means that nothing came of it. Taken, but not led yet: "offered", "receiving" and "failed" say
- * how far the host's show has come here. From then on: "partial" could not receive a change of the show, and is led with
- * what it has. By older hosts it is not: there "preparing" gets the change, "missing" has waited too long for it, and
- * "incomplete" could not receive it. "Paused" means that the host has another show open, and "silent" that it says
- * nothing. In the end the host is "lost", or has "ended" the session itself.
- */
+/** How this computer stands to its host. */
 export type FollowState =
   | 'alone'
+  /** Any start of a session, also as a host. */
   | 'beginning'
+  /** Looks for the host, and pairs with it. */
   | 'joining'
+  /** Nothing came of that. */
   | 'refused'
+  /** The host has taken this computer, and doesn't lead it yet: so far has its show come here. */
   | 'offered'
   | 'receiving'
   | 'failed'
   | 'led'
+  /** Led with what is here: a change of the show could not be received. */
   | 'partial'
+  /** Older hosts don't lead meanwhile: the change is on its way, takes too long, or could not be received. */
   | 'preparing'
-  | 'paused'
   | 'missing'
   | 'incomplete'
+  /** The host has another show open. */
+  | 'paused'
+  /** The host says nothing. */
   | 'silent'
   | 'lost'
+  /** The host has ended the session itself. */
   | 'ended'
 
 /** Nobody changes a show with which this computer is about to follow. */
@@ -67,6 +67,9 @@ const WITHOUT_HOST: ReadonlySet<FollowState> = new Set([
 
 /** A host has taken this computer, and is still there. */
 export const hasHost = (state: FollowState): boolean => !WITHOUT_HOST.has(state)
+
+/** The host's show is open here, and sounds as it does there. */
+export const playsAlong = (state: FollowState): boolean => state === 'led' || state === 'partial'
 
 /** The operator may begin a session: none runs, or its host is not there. */
 export const canBegin = (role: SyncRole, state: FollowState): boolean =>

@@ -1,13 +1,12 @@
 import { type Observable, observable } from '#shared/observable'
 import { Scope } from '#shared/scope'
-import { everyPeerSupports } from '#shared/sync/capabilities'
 import type { SyncStart, SyncStatus } from '#shared/sync/records'
 import type { SyncScope } from '#shared/sync/scope'
 import { failureText } from '#shared/text/failure-text'
 import { recordPlaybackDiagnostic } from '../diagnostics/diagnostics'
 import type { Player } from '../player/player'
 import { syncFingerprint } from './fingerprint'
-import { canBegin, type FollowState, followState, HANDS, hasHost } from './follow-state'
+import { canBegin, type FollowState, followState, HANDS, hasHost, playsAlong } from './follow-state'
 import { type Follower, followHost } from './follower/follower'
 import { CHANGED_SHOW } from './follower/paired-show'
 import { createPitchCopies, type PitchCopies } from './follower/pitch'
@@ -20,7 +19,6 @@ import { SYNC_OFF } from './status'
 
 const NO_DESKTOP = '请在专业版桌面客户端使用多机同步。'
 const TAKEN_OVER = '已由本机接管；需要跟随时请重新配对。'
-const PHRASES_UPGRADE = '部分接收端需升级才能同步快捷词条；音乐和提示正文正常同步。'
 
 export type StartRequest = Pick<SyncStart, 'role' | 'host' | 'code' | 'deviceId'>
 
@@ -251,9 +249,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
 
   /** A follower's show was changed or closed behind its back. */
   function watchOwnShow(): void {
-    const { follow } = state.get()
-    const isLed = follow === 'led' || follow === 'partial'
-    if (isLed && follower?.isPaired() === false) void stop(CHANGED_SHOW)
+    if (playsAlong(state.get().follow) && follower?.isPaired() === false) void stop(CHANGED_SHOW)
   }
   store.watch(({ projects }) => projects, watchOwnShow)
 
@@ -304,9 +300,3 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     checkLan: (peer) => network('check', (sync) => sync.checkLan(peer)),
   }
 }
-
-/** What the operator of a host should know, beside what went wrong. */
-export const phraseWarning = ({ status }: Pick<SyncState, 'status'>): string =>
-  status.role === 'host' && status.connected && !everyPeerSupports(status, 'cue-quick-phrases-v1')
-    ? PHRASES_UPGRADE
-    : ''

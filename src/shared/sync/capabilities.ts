@@ -47,9 +47,12 @@ export const SUPPORTED_CAPABILITIES: readonly SyncCapability[] = CAPABILITIES.ma
 const ofSettings = CAPABILITIES.filter((known): known is OfSettings => 'settings' in known)
 const ofFrames = CAPABILITIES.filter((known): known is OfFrames => 'switches' in known)
 
+/** Whoever names more is taken to understand nothing, by all players: none of them may ever name more. */
+const MAX_ANNOUNCED = 16
+
 /** What another computer says it understands, as far as this one knows it. */
 export function channelCapabilities(announced: unknown): SyncCapability[] {
-  if (!Array.isArray(announced) || announced.length > 16) return []
+  if (!Array.isArray(announced) || announced.length > MAX_ANNOUNCED) return []
   return SUPPORTED_CAPABILITIES.filter((name) => announced.includes(name))
 }
 

@@ -1,4 +1,4 @@
-import { everyPeerSupports, type SyncCapability } from '#shared/sync/capabilities'
+import type { SyncCapability } from '#shared/sync/capabilities'
 import type { SyncContentState } from '#shared/sync/content'
 import { Button } from '../../controls/button'
 import { Icon } from '../../controls/icon'
@@ -6,8 +6,8 @@ import { Progress } from '../../controls/progress'
 import { useDerived, usePlayer } from '../../player/use-player'
 import { defaultName, t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { describeFollowing, FOLLOW_TITLES, hasHost } from '../follow-state'
-import { useProSync } from '../use-sync'
+import { describeFollowing, FOLLOW_TITLES, hasHost, playsAlong } from '../follow-state'
+import { leavesOut, useProSync } from '../use-sync'
 import { CopyButton } from './copy-button'
 import { DiscoveryButton } from './discovery-button'
 import { NetworkIcon } from './network-icon'
@@ -41,8 +41,8 @@ const LIMITS: readonly (readonly [SyncCapability, string])[] = [
 ]
 
 function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (failed: boolean) => void }) {
-  const { status } = useProSync()
-  const { code = '', peers, peersWithoutMusic, addresses, connected, discovery } = status
+  const sync = useProSync()
+  const { code = '', peers, peersWithoutMusic, addresses, discovery } = sync.status
   return (
     <>
       <div className="sync-own-code">
@@ -65,12 +65,11 @@ function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (fa
           {t('{0} 首未就绪或已损坏的音乐暂不同步，其余音乐正常跟随。', [leftOut])}
         </p>
       )}
-      {connected &&
-        LIMITS.filter(([capability]) => !everyPeerSupports(status, capability)).map(([capability, text]) => (
-          <p key={capability} className="note">
-            {t(text)}
-          </p>
-        ))}
+      {LIMITS.filter(([capability]) => leavesOut(capability)(sync)).map(([capability, text]) => (
+        <p key={capability} className="note">
+          {t(text)}
+        </p>
+      ))}
       <details>
         <summary>
           {t('查看主机地址')}
@@ -125,7 +124,7 @@ function Following({ leftOut }: { leftOut: number }) {
           </p>
         </>
       )}
-      {follow === 'led' && leftOut > 0 && (
+      {playsAlong(follow) && leftOut > 0 && (
         <p className="note" role="status">
           {t('{0} 首未就绪或已损坏的音乐在本机没有声音，其余音乐正常跟随。', [leftOut])}
         </p>

@@ -7,12 +7,14 @@ import { useDerived, usePlayer } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { defaultName, t } from '../../text/i18n'
 import { canBegin, FOLLOW_TITLES } from '../follow-state'
-import { phraseWarning, type SyncState } from '../sync'
-import { useProSync } from '../use-sync'
+import type { SyncState } from '../sync'
+import { leavesOut, useProSync } from '../use-sync'
 import { useSyncChoice } from './choice'
 import { Network } from './network'
 import { Pairing } from './pairing'
 import { Running } from './running'
+
+const PHRASES_UPGRADE = '部分接收端需升级才能同步快捷词条；音乐和提示正文正常同步。'
 
 const GUIDANCE = [
   '同一演出可直接匹配；演出不一致时，确认接收主机镜像后再启用跟随，不覆盖本机原有演出。',
@@ -45,7 +47,8 @@ export function ProSyncSettings() {
   )
   const choice = useSyncChoice(devices, status.role)
   const [copyFailed, setCopyFailed] = useState(false)
-  const problems = [copyFailed ? '复制失败，请重试' : '', error || warning || phraseWarning(sync)]
+  const limit = leavesOut('cue-quick-phrases-v1')(sync) ? PHRASES_UPGRADE : ''
+  const problems = [copyFailed ? '复制失败，请重试' : '', error || warning || limit]
   return (
     <div className="sync-settings" {...marked(MARK.keyExempt)}>
       <header>
