@@ -54,7 +54,8 @@ export const ANSWERS: readonly Rule[] = [
         const id = meant?.id
         const isSameStep = stepped && clock.now() - stepped.at < SAME_STEP_MS
         const cards = library.projectOf(ended)?.tracks.map((card) => card.id) ?? []
-        const wanted = [ended, cards[cards.indexOf(ended) + 1], stepped?.id]
+        const at = cards.indexOf(ended)
+        const wanted = [cards[at - 1], ended, cards[at + 1], stepped?.id]
         if (kind === 'navigate' && by === 'operator' && isSameStep && !wanted.includes(id))
           skipped = `${stepped?.id} on the way to ${id}`
         stepped = kind === 'start' && by === 'sequence' ? { id, at: clock.now() } : null
