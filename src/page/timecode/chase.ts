@@ -2,11 +2,7 @@ import { type Observable, observable } from '#shared/observable'
 import type { Scope } from '#shared/scope'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import { failureText } from '#shared/text/failure-text'
-import { decodeLtcFrame } from '#shared/timecode/ltc'
-import { MtcDecoder } from '#shared/timecode/mtc'
 import { resolveTrackTimecode } from '#shared/timecode/policy'
-import type { TimecodeRate } from '#shared/timecode/rates'
-import type { LtcInputReport } from '#shared/timecode/worklets'
 import type { Control } from '../control/control'
 import type { AudioHost } from '../env'
 import type { Guard } from '../player/core/guards'
@@ -15,7 +11,7 @@ import type { StartOutcome } from '../player/core/ops'
 import type { Player } from '../player/player'
 import { createLatency } from './latency'
 import { NO_TIMECODE } from './no-timecode'
-import { openLtcInput } from './receive/ltc-input'
+import { openTimecodeInput } from './receive/open-input'
 import {
   createReadings,
   createReceiver,
@@ -26,8 +22,6 @@ import {
 import { SteadyArrival } from './receive/steady-arrival'
 
 const RETRY_MS = 1000
-/** Their frames are equally long: only the way of counting tells them apart. */
-const TWINS: Partial<Record<TimecodeRate, TimecodeRate>> = { 29.97: 30, 30: 29.97 }
 
 const FOLLOWS_NO_MORE = '时间码跟随已停止：曲目不可用，或已启用循环 / 变速'
 const ON_MONITOR = '此曲目已分配监听通道，请取消监听标记后用于时间码跟随。'
@@ -185,53 +179,6 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
     }
   }
 
-  /** Opens the chosen input; what comes in is heard once a receiver stands. */
-  async function openInput(scope: Scope, receiver: () => Receiver | null): Promise<void> {
-    if (config().source === 'mtc') {
-      await control.connect()
-      if (!control.chosen.get()) throw new Error('未找到所选 MIDI 输入，请连接设备并刷新。')
-      const decoder = new MtcDecoder()
-      scope.add(
-        control.chosen.subscribe(() => {
-          decoder.reset()
-          if (!control.chosen.get()) receiver()?.unplug('MIDI 设备已断开')
-        }),
-      )
-      scope.add(
-        control.hearFirst(({ bytes, at }) => {
-          const frame = decoder.push(bytes)
-          if (frame) receiver()?.hear(frame, at)
-          return frame !== null
-        }),
-      )
-      return
-    }
-    const tellRate = (rate: number) => readings.signal.set(`LTC 帧率不匹配：输入约 ${rate.toFixed(2)} fps`)
-    const hearLtc = (report: LtcInputReport, at: number) => {
-      const listening = receiver()
-      if (!listening) return
-      if ('rateMismatch' in report) return tellRate(report.detectedFps)
-      const { fps } = config()
-      const frame = decodeLtcFrame(report.bits, fps)
-      if (!frame) {
-        const twin = TWINS[fps]
-        if (twin && decodeLtcFrame(report.bits, twin)) tellRate(twin)
-        return
-      }
-      readings.level.set(report.peak)
-      listening.hear(frame, at)
-    }
-    const ended = () => {
-      receiver()?.unplug(INPUT_GONE)
-      disarm(false)
-      ops.notify(INPUT_GONE, 'error')
-      control.tellError(INPUT_GONE)
-    }
-    await openLtcInput({ audio, env, config: config(), scope, hear: hearLtc, ended })
-    // Names of inputs are told only to who has heard one.
-    if (!scope.ended) void player.outputs.refresh()
-  }
-
   function refusal(track: AudioTrack | null): string | undefined {
     const { timecodeEnabled, direction, offset, fps } = config()
     if (!timecodeEnabled) return '请先开启时间码总开关。'
@@ -259,7 +206,16 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
       }),
     )
     try {
-      await openInput(scope, () => receiver)
+      await openTimecodeInput({
+        ...{ player, audio, control, readings, scope },
+        receiver: () => receiver,
+        ended() {
+          receiver?.unplug(INPUT_GONE)
+          disarm(false)
+          ops.notify(INPUT_GONE, 'error')
+          control.tellError(INPUT_GONE)
+        },
+      })
       if (scope.ended) return
       const now = target()
       if (now?.id !== track.id || JSON.stringify(now.timecode) !== JSON.stringify(track.timecode)) {
