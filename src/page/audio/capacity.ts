@@ -28,10 +28,15 @@ interface Reservation {
  */
 export class PlaybackCapacity {
   readonly #active: () => Iterable<CapacityItem>
+  readonly #changed: (pendingIds: readonly string[]) => void
   readonly #pending = new Map<string, Reservation>()
 
-  constructor(active: () => Iterable<CapacityItem>) {
+  constructor(
+    active: () => Iterable<CapacityItem>,
+    changed: (pendingIds: readonly string[]) => void = () => {},
+  ) {
     this.#active = active
+    this.#changed = changed
   }
 
   canReserve(
@@ -63,9 +68,11 @@ export class PlaybackCapacity {
         for (const held of id === undefined ? items.map((item) => item.id) : [id]) {
           if (holds(held)) this.#pending.delete(held)
         }
+        this.#tell()
       },
     }
     for (const item of items) this.#pending.set(item.id, { lease, outputBus: item.outputBus })
+    this.#tell()
     return lease
   }
 
@@ -80,11 +87,17 @@ export class PlaybackCapacity {
 
   cancelBus(bus: OutputBus): void {
     for (const [id, held] of this.#pending) if (held.outputBus === bus) this.#pending.delete(id)
+    this.#tell()
   }
 
   /** Without identifiers, drops every reservation. */
   cancel(ids?: Iterable<string>): void {
     if (ids === undefined) this.#pending.clear()
     else for (const id of ids) this.#pending.delete(id)
+    this.#tell()
+  }
+
+  #tell(): void {
+    this.#changed([...this.#pending.keys()])
   }
 }

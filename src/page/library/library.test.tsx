@@ -54,6 +54,7 @@ const library = (props: Partial<LibraryProps> = {}): LibraryProps => ({
   selectedIds: [],
   primarySelectedId: null,
   playingIds: [],
+  startingIds: [],
   primaryPlayingId: null,
   revealTrack: null,
   playbackFailures: new Map(),

@@ -33,6 +33,7 @@ export interface LibraryData {
   selectedIds: readonly string[]
   primarySelectedId: string | null
   playingIds: readonly string[]
+  startingIds: readonly string[]
   primaryPlayingId: string | null
   /** The card for the ears that the transport shows. */
   primaryMonitorId?: string | null

@@ -60,6 +60,7 @@ import { createShowSwitch, dropUnseenWaveforms } from './shows/show-switch'
 import { createGroup } from './starting/group'
 import { createMarkerLinks } from './starting/marker-links'
 import { checkAhead, tidyAfterCards } from './starting/playback-lists'
+import { createSlowStarts } from './starting/slow-starts'
 import { createStart } from './starting/start'
 import { recoverDetails } from './upkeep/detail-recovery'
 import { createMediaCollection } from './upkeep/media-upkeep'
@@ -125,7 +126,10 @@ export function createPlayer(
   scope.add(() => engine.teardown())
   const memory = newMemory()
   const moving = createMoving()
-  const capacity = new PlaybackCapacity(() => occupiedPlaces({ engine, memory }))
+  const capacity = new PlaybackCapacity(
+    () => occupiedPlaces({ engine, memory }),
+    createSlowStarts({ env, store, scope }),
+  )
   // Whoever still waits to start gives up with the window.
   scope.add(() => capacity.cancel())
   const platform = desktop?.ombrixDesktop.platform ?? 'web'

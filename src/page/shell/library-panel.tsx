@@ -51,6 +51,7 @@ export function LibraryPanel({ platform }: { platform: string }) {
       selectedIds={selection.ids}
       primarySelectedId={selection.primaryId}
       playingIds={usePlayerState((state) => state.playingIds)}
+      startingIds={usePlayerState((state) => state.startingIds)}
       primaryPlayingId={usePlayerState((state) => state.playingId)}
       primaryMonitorId={usePlayerState(({ transportMonitorId, monitorPrimaryId }) =>
         transportMonitorId === monitorPrimaryId ? monitorPrimaryId : null,

@@ -27,6 +27,7 @@ test.each<[string, Partial<CardProps>, string, string | undefined]>([
     undefined,
   ],
   ['in preparation', { preparing: true, playbackFailure: 'x' }, 'preparing', undefined],
+  ['being started', { starting: true, track: song('a', { status: 'checking' }) }, 'starting', undefined],
   ['interrupted', { playbackFailure: 'x' }, 'interrupted', undefined],
   ['for the ears', { track: song('a', { monitorOutput: true }) }, 'monitor', undefined],
   ['a note', { track: note('a'), stopAfterPlaying: true }, 'text', undefined],

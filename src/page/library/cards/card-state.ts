@@ -44,6 +44,8 @@ export interface CardProps {
   /** "Next" has chosen it and not started it yet. */
   selectionPending: boolean
   nowPlaying: boolean
+  /** It was fired, and takes a while to sound. */
+  starting: boolean
   /** The transport shows it; it may be paused. */
   isPrimary: boolean
   playbackFailure?: string | undefined
@@ -55,7 +57,7 @@ export interface CardProps {
   dropPlacement: Placement | null
 }
 
-type Phase = 'preparing' | 'interrupted' | 'failed' | 'checking' | 'ready'
+type Phase = 'preparing' | 'starting' | 'interrupted' | 'failed' | 'checking' | 'ready'
 
 /** In words, and in a character for narrow cards. */
 interface Status {
@@ -90,8 +92,9 @@ export interface CardState {
 
 const PREPARING = '这首曲目正在准备变调音频，请完成后再播放；其他音乐可正常播放。'
 
-function phaseOf({ track, preparing, playbackFailure }: CardProps): Phase {
+function phaseOf({ track, preparing, starting, nowPlaying, playbackFailure }: CardProps): Phase {
   if (preparing) return 'preparing'
+  if (starting && !nowPlaying) return 'starting'
   if (playbackFailure) return 'interrupted'
   return track.status === 'error' ? 'failed' : track.status
 }
@@ -100,6 +103,8 @@ function statusOf(phase: Phase, track: Track, locale: Locale): Status {
   switch (phase) {
     case 'preparing':
       return { full: t('变调准备中'), short: locale === 'en' ? '…' : '调' }
+    case 'starting':
+      return { full: t('启动中'), short: t('启') }
     case 'interrupted':
       return { full: t('播放中断'), short: '!' }
     case 'failed':
@@ -156,7 +161,7 @@ export function cardState(props: CardProps, looks: Looks): CardState {
     played,
     paused,
     selected,
-    busy: props.preparing || props.selectionPending,
+    busy: phase === 'preparing' || phase === 'starting' || props.selectionPending,
     surface: inColour ? surfaceOf(nowPlaying, played, looks.fullCardColor) : undefined,
     time: formatTime(playbackSeconds(track.duration, track.playbackRate)),
     classes: classes.filter(Boolean).join(' '),

@@ -22,6 +22,7 @@ const TEXT_LENGTH = 800
 /** Over the waveform stands why a card can't play. */
 const SIGNS: Partial<Record<CardState['phase'], IconName>> = {
   preparing: 'waiting',
+  starting: 'waiting',
   checking: 'waiting',
   failed: 'failed',
   interrupted: 'interrupted',
@@ -85,6 +86,7 @@ function useCardStyle(track: Track, { surface }: CardState): CSSProperties {
 function spokenLabel({ track, playbackFailure }: CardProps, state: CardState): string {
   const trouble = {
     preparing: `，${state.status.full}`,
+    starting: `，${state.status.full}`,
     interrupted: `，${t(playbackFailure ?? '')}`,
     failed: t('，素材异常：{0}', [t(track.error || '无法读取')]),
     checking: '',

@@ -54,6 +54,8 @@ export function useCardProps(
     selected: selected.has(track.id),
     selectionPending: track.id === props.pendingNavigationId && playing.size > 0 && !playing.has(track.id),
     nowPlaying: playing.has(track.id),
+    // At most five.
+    starting: props.startingIds.includes(track.id),
     isPrimary: track.id === props.primaryPlayingId || track.id === props.primaryMonitorId,
     playbackFailure: props.playbackFailures.get(track.id),
     preparing: track.id === props.preparingTrackId,

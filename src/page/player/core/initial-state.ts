@@ -23,6 +23,7 @@ export function initialState(): PlayerState {
     selection: { primaryId: null, ids: [] },
     playingId: null,
     playingIds: [],
+    startingIds: [],
     monitorPrimaryId: null,
     transportMonitorId: null,
     pendingNavigationId: null,

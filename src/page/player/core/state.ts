@@ -54,6 +54,8 @@ export interface PlayerState extends ImportFeedback {
   readonly playingId: string | null
   /** Every card that is heard, in the order in which they began. */
   readonly playingIds: readonly string[]
+  /** Cards whose start takes so long that the operator has to be told. */
+  readonly startingIds: readonly string[]
   readonly monitorPrimaryId: string | null
   /** The monitor card that the transport bar shows in place of the primary card. */
   readonly transportMonitorId: string | null

@@ -187,11 +187,11 @@ it('a card that was asked for is not lost when a sequence goes on during its che
   await player.advance(2)
   await player.open('c')
   await player.advance(2)
-  expect(player.store.get().playingIds).toEqual([])
+  expect(player.store.get()).toMatchObject({ playingIds: [], startingIds: ['c'] })
   player.audio.files.delete(mediaAddress(media('c')))
   finish()
   await player.advance(0.5)
-  expect(player.store.get().playingIds).toEqual(['c'])
+  expect(player.store.get()).toMatchObject({ playingIds: ['c'], startingIds: [] })
 })
 
 async function withCheckPutOff() {
