@@ -4,7 +4,7 @@ import { applyChecked, failedCheck } from '../../media/card-checks'
 import { createAudioImportSession } from '../../media/import/import-session'
 import type { PlayerCore } from '../core/core'
 import type { ImportedCheckOptions } from '../core/ops'
-import type { CheckAnswer } from './restored-checks'
+import type { CheckAnswer } from './check-answers'
 
 const SPACING_MS = 150
 
