@@ -213,6 +213,17 @@ it('goes on with checks that the desktop side put off once the show is unlocked'
   expect(player.card('a').status).toBe('ready')
 })
 
+it('a card on screen is ready although its check was put off, which follows later', async () => {
+  const player = await withCheckPutOff()
+  player.ops.setResourceVisibleTrackIds(['a'])
+  await player.advance(0.2)
+  expect(player.card('a')).toMatchObject({ status: 'ready', seekIndexPending: true })
+  await player.ops.toggleShowLock()
+  await player.ops.toggleShowLock()
+  await player.advance(0.5)
+  expect(player.card('a')).toMatchObject({ status: 'ready', seekIndexPending: false })
+})
+
 it('tries a check again that the desktop side put off while music played', async () => {
   const player = await withCheckPutOff()
   await player.open('a')

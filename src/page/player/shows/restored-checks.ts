@@ -16,6 +16,9 @@ export function createRestoredChecks(core: PlayerCore) {
   const sources = new Map<string, AudioTrack>()
   const urgent = new Set<string>()
   const addresses = new Map<string, string>()
+  /** Cards whose check waits for the music to end. */
+  const putOff = new Set<string>()
+  let asking = false
   let queue: ProjectResourceQueue | null = null
 
   async function addressOf(source: AudioTrack): Promise<string | null | undefined> {
@@ -38,7 +41,11 @@ export function createRestoredChecks(core: PlayerCore) {
         patch = (latest) => applyChecked(latest, playable)
       }
     } catch (error) {
-      if ((error as { code?: unknown }).code === 'preparation_deferred') return false
+      if ((error as { code?: unknown }).code === 'preparation_deferred') {
+        putOff.add(id)
+        void askForVisible()
+        return false
+      }
       const src = addresses.get(id) ?? source.src
       patch = () => ({ src, ...failedCheck(error) })
     } finally {
@@ -87,6 +94,18 @@ export function createRestoredChecks(core: PlayerCore) {
     return true
   }
 
+  /** Nothing on screen shall look unready for a whole song: the browser's word is enough until it ends. */
+  async function askForVisible(): Promise<void> {
+    if (asking) return
+    asking = true
+    const next = () => memory.visibleTrackIds.find((id) => putOff.has(id))
+    for (let id = next(); id !== undefined && !scope.ended; id = next()) {
+      putOff.delete(id)
+      await playsAlready(id)
+    }
+    asking = false
+  }
+
   const restoreOps: RestoreOps = {
     verifyRestoredTracks: imported.verifyRestoredTracks,
     isRestoredResourcePending: (id) => isWaiting(id) || answers.has(id),
@@ -98,6 +117,7 @@ export function createRestoredChecks(core: PlayerCore) {
     setResourceVisibleTrackIds(ids) {
       memory.visibleTrackIds = ids
       rescope()
+      void askForVisible()
       ops.wakeWaveformRecovery()
     },
   }
@@ -123,7 +143,9 @@ export function createRestoredChecks(core: PlayerCore) {
         // The desktop side puts them off for both.
         ({ playingIds, showLocked }) => playingIds.length > 0 || showLocked,
         (busy) => {
-          if (!busy) queue?.resumeBackground()
+          if (busy) return
+          putOff.clear()
+          queue?.resumeBackground()
         },
       )
     },
