@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { RemoteTrack, StateReply } from '#shared/remote/records'
 import type { Mode } from '../page'
 import { mergeReply } from '../state'
-import { categoryChoices, listTracks } from './listing'
+import { categoryChoices, listTracks, steadyCard } from './listing'
 import { createTrackPress } from './track-press'
 
 const track = (id: string, categoryId: string | null = null, categoryOrder?: number): RemoteTrack => ({
@@ -35,6 +35,15 @@ test('categories are told with their cards, and those without one only when ther
     categoryChoices({ tracks, categories }).map(({ filter, count }) => `${filter}=${count}`)
   expect(counts([track('a', 'x'), track('b')])).toEqual(['=2', 'id:x=1', 'id:y=0', 'none=1'])
   expect(counts([track('a', 'x')])).toEqual(['=1', 'id:x=1', 'id:y=0'])
+})
+
+test.each([
+  { what: 'one above it goes', after: 'bcde', steady: 'b' },
+  { what: 'it goes itself', after: 'acde', steady: 'c' },
+  { what: 'it moves away', after: 'acdeb', steady: 'c' },
+  { what: 'another list comes', after: 'xyz', steady: undefined },
+])('the list stands by the first card that can be seen, or the next one that stays: $what', (example) => {
+  expect(steadyCard([...'abcde'], [...example.after], 1)).toBe(example.steady)
 })
 
 const reply = (patch: Partial<StateReply> = {}) =>

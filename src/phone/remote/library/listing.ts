@@ -49,3 +49,16 @@ export function listTracks(
   const query = search.trim().toLocaleLowerCase()
   return query ? ordered.filter(({ name }) => name.toLocaleLowerCase().includes(query)) : ordered
 }
+
+/**
+ * The first card from a place on that the same one still follows: by it the list holds still while others come, go
+ * and move.
+ */
+export function steadyCard(
+  before: readonly string[],
+  after: readonly string[],
+  from: number,
+): string | undefined {
+  const following = new Map(after.map((id, at) => [id, after[at + 1]]))
+  return before.slice(from).find((id, at) => following.has(id) && following.get(id) === before[from + at + 1])
+}

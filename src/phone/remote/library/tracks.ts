@@ -6,7 +6,7 @@ import { enable } from '../controls'
 import { isFree, playsNow, type RemotePage } from '../page'
 import { type HeldState, showKey } from '../state'
 import { clock } from '../transport/transport'
-import { type CategoryFilter, categoryChoices, listTracks } from './listing'
+import { type CategoryFilter, categoryChoices, listTracks, steadyCard } from './listing'
 import { createTrackPress } from './track-press'
 
 /** A card as the list shows it. */
@@ -54,8 +54,16 @@ export function createTracks(page: RemotePage, commands: Commands): void {
     play: (trackId) => void commands.send({ type: 'play', trackId }),
   })
 
-  list.addEventListener('click', ({ target }) => {
-    const id = (target as Element).closest<HTMLElement>('.track')?.dataset.id
+  const cardAt = (target: EventTarget | null) =>
+    (target as Element).closest<HTMLElement>('.track')?.dataset.id
+  /** Where the finger came down: the list may have changed under it since. */
+  let landed: string | undefined
+  list.addEventListener('pointerdown', ({ target }) => {
+    landed = cardAt(target)
+  })
+  list.addEventListener('click', ({ target, detail }) => {
+    const isKey = detail === 0
+    const id = isKey ? cardAt(target) : landed
     if (id !== undefined && isFree(page.view)) press(id)
   })
   search.addEventListener('input', drawFromTop)
@@ -103,7 +111,7 @@ export function createTracks(page: RemotePage, commands: Commands): void {
     if (key === drawnKey) return
     drawnKey = key
     markedKey = ''
-    const { scrollTop } = scroller
+    const holdStill = keepPlace(rows)
     const before = new Map(buttons)
     buttons.clear()
     for (const row of rows) buttons.set(row.id, before.get(row.id) ?? createButton(row.id))
@@ -125,8 +133,29 @@ export function createTracks(page: RemotePage, commands: Commands): void {
       empty.textContent = t(isFiltered ? '没有匹配的曲目' : '请在电脑打开演出并导入曲目')
       list.append(empty)
     }
-    // What changes on the computer never moves the list under the finger.
-    scroller.scrollTop = scrollTop
+    holdStill()
+  }
+
+  /** What changes on the computer never moves the list under the finger. Who stands at its top sees what comes there. */
+  function keepPlace(rows: readonly Row[]): () => void {
+    const { scrollTop } = scroller
+    const stay = () => {
+      scroller.scrollTop = scrollTop
+    }
+    if (scrollTop === 0) return stay
+    const { top } = scroller.getBoundingClientRect()
+    const first = Array.from(buttons.values()).findIndex(
+      (button) => button.getBoundingClientRect().bottom > top,
+    )
+    const ids = rows.map(({ id }) => id)
+    const steady = first < 0 ? undefined : steadyCard(Array.from(buttons.keys()), ids, first)
+    if (steady === undefined) return stay
+    const place = () => buttons.get(steady)!.getBoundingClientRect().top
+    const before = place()
+    return () => {
+      stay()
+      scroller.scrollTop += place() - before
+    }
   }
 
   function createButton(id: string): HTMLButtonElement {
