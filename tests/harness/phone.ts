@@ -79,17 +79,19 @@ export class Phone {
   async touch(...fingers: Point[]): Promise<void> {
     const { session } = this
     const points = fingers.map((point, id) => ({ ...point, id }))
-    const type =
-      fingers.length > this.#fingers
-        ? 'touchStart'
-        : fingers.length === this.#fingers
-          ? 'touchMove'
-          : 'touchEnd'
-    this.#fingers = fingers.length
-    await session.send('Input.dispatchTouchEvent', { type, touchPoints: points })
+    const before = this.#fingers
+    this.#fingers = points
+    const [type, touchPoints] =
+      points.length > before.length
+        ? (['touchStart', points] as const)
+        : points.length === before.length
+          ? (['touchMove', points] as const)
+          : // An end names those that are lifted.
+            (['touchEnd', before.slice(points.length)] as const)
+    await session.send('Input.dispatchTouchEvent', { type, touchPoints })
   }
 
-  #fingers = 0
+  #fingers: readonly (Point & { id: number })[] = []
 
   /** Presses, holds for some milliseconds, moves to another place in steps, and lets go. */
   async drag(from: Point, to: Point, { holdMs = 0, steps = 8 } = {}): Promise<void> {

@@ -92,6 +92,17 @@ test('Enter plays the card that a phone has chosen since the last click', async 
   await app.hears(0)
 })
 
+test('a press counts while another finger rests on the glass', async () => {
+  await command('play').tap()
+  await app.hears(600)
+  const resting = { x: 8, y: 300 }
+  await phone.touch(resting)
+  await phone.touch(resting, await middleOf(command('stop')))
+  await phone.touch(resting)
+  await app.hears(0)
+  await phone.touch()
+})
+
 test('holding and dragging seeks; a short press, a slipped and a second finger don’t', async () => {
   await command('play').tap()
   await playing('second')

@@ -8,7 +8,7 @@ import { createTransport } from './transport'
 test('the play button means the card that could be read there, or was chosen on this phone', async () => {
   vi.useFakeTimers()
   document.body.innerHTML =
-    '<p id="now-label"></p><p id="now-title"></p><p id="now-selected"></p><button data-command="play"></button>'
+    '<p id="now-label"></p><p id="now-title"></p><p id="now-selected"></p><p class="now-clock"></p><button data-command="play"></button>'
   const page = createPage()
   const played: unknown[] = []
   createTransport(page, {

@@ -5,6 +5,7 @@ import { type Commands, failed } from '../commands'
 import { enable } from '../controls'
 import { playingLabel, type RemotePage, type RemoteView } from '../page'
 import type { HeldState } from '../state'
+import { takeAnyFinger } from './any-finger'
 
 /** Minutes and seconds as the listener counts them. */
 export const clock = (seconds: number, rate: number): string =>
@@ -47,6 +48,7 @@ export function createTransport(page: RemotePage, commands: Commands): void {
 
   for (const button of buttons) {
     const type = button.dataset.command as ButtonCommand
+    takeAnyFinger(button)
     button.addEventListener('click', () => {
       if (type === 'play') play()
       else void commands.send({ type })
@@ -66,6 +68,8 @@ export function createTransport(page: RemotePage, commands: Commands): void {
       else if (type === 'pause') enable(button, page, hasTracks || isCurrent)
       else enable(button, page, hasTracks, sending || settling)
     }
+    // Without a card there is nothing to count, and the words need the room.
+    find('.now-clock').hidden = !state
     if (!state) {
       setText(label, t('已选曲目'))
       setText(title, t('等待电脑播放器'))
