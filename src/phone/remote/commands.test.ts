@@ -52,3 +52,14 @@ test('a stop overtakes a command that waits, and what became of that is no news 
     message: { text: '电脑已接收控制指令' },
   })
 })
+
+test('while the answer takes its time, the last news isn’t taken for it', async () => {
+  const { page, sent, commands } = setUp()
+  page.set({ message: { text: '电脑已接收控制指令' } })
+  void commands.send({ type: 'pause' })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(page.view.message.text).toBe('正在发送…')
+  sent[0]!.answer()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(page.view.message.text).toBe('电脑已接收控制指令')
+})

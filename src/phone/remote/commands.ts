@@ -25,6 +25,8 @@ const STEPS: Types = new Set(['next', 'previous'])
 const STOPS: Types = new Set(['stop', 'stopEsc'])
 /** A shaking finger taps again within this time, and would skip a card that nobody has seen. */
 const STEADY_MS = 500
+/** On a slow network the page says that a command is still on its way: the last news would be taken for its answer. */
+const SLOW_MS = 400
 
 export function failed(error: unknown): Message {
   const failure = (error as Error).message
@@ -54,12 +56,15 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
       const steady = STEPS.has(type) && new Promise((resolve) => setTimeout(resolve, STEADY_MS))
       const projectId = page.view.state?.projectId ?? ''
       page.set({ sending: true, ...(CHOOSING.has(type) && { settling: true }) })
+      const slow = setTimeout(() => tell({ message: { text: '正在发送…' } }), SLOW_MS)
       try {
         await computer.act({ projectId, ...command, id } as RemoteAction)
       } catch (error) {
         tell({ sending: false, settling: false, message: failed(error) })
         void polls.refresh()
         return false
+      } finally {
+        clearTimeout(slow)
       }
       tell({ sending: false, message: { text: '电脑已接收控制指令' } })
       await Promise.all([polls.refreshWhole(), steady])
