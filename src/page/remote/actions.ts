@@ -17,7 +17,7 @@ const NOT_STARTED = '播放未开始，请查看电脑上的提示'
  * them, whatever language this window speaks.
  */
 export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistant' | 'notice'>) {
-  const { env, store, library, derived, guards, ops } = player
+  const { env, store, library, derived, guards, moments, ops } = player
 
   function requireActiveShow({ projectId }: { readonly projectId?: string }): void {
     if (projectId !== undefined && projectId !== store.get().activeProjectId) throw new Error(OTHER_SHOW)
@@ -46,8 +46,12 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
     // A start would begin with a silence, even for a card that sounds already. One that is about to be replaced needs it.
     const isReplaced = ops.readDecks().some(({ bus, phase }) => bus === 'main' && phase === 'starting')
     if (isHeard(card.id) && !isReplaced) return
-    await ops.playCue(card, { by: 'phone', restart: false })
-    if (!isHeard(card.id)) throw new Error(NOT_STARTED)
+    let reason = NOT_STARTED
+    const stopHearing = moments.on('command', ({ kind, cards }) => {
+      if (kind !== 'start' || cards.some(({ id }) => id !== card.id)) reason = OVERTAKEN
+    })
+    await ops.playCue(card, { by: 'phone', restart: false }).finally(stopHearing)
+    if (!isHeard(card.id)) throw new Error(reason)
   }
 
   /** What the operator has started since the tap isn't what was to be paused. A stop means whatever sounds. */

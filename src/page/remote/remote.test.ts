@@ -195,6 +195,12 @@ test('what was tapped before somebody took the music in hand, here or on a phone
   }
 })
 
+test('a start that somebody else’s command has ended is told as that', async () => {
+  const { player, send } = await open()
+  player.moments.on('starting', () => void player.ops.requestStopAll())
+  expect(await send({ type: 'play', trackId: 'a' })).toBe(OVERTAKEN)
+})
+
 test('a finger that was coming down already when the operator stopped everything starts nothing', async () => {
   const { player, send } = await open()
   await player.open('a')
