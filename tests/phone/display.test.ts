@@ -20,6 +20,7 @@ beforeAll(async () => {
       { name: 'second', hertz: 600, seconds: 60, slot: 2 },
     ],
     {
+      name: '第二十三届全市中小学生合唱艺术节闭幕式暨颁奖晚会',
       tracks: [
         text('curtain', 1, 'Curtain, please', { stageAssistantAutoSend: true }),
         text('evening', 3, '1. Choir', { kind: 'program', programName: 'Evening' }),
@@ -115,6 +116,31 @@ test('the only programme sheet of the show opens at once', async () => {
   await phone.sees('1. Choir')
   await phone.tap('关闭节目单')
 })
+
+/** What can be seen and not be hit: it lies beyond the edge, or is smaller than a thumb. */
+const outOfReach = () =>
+  Array.from(document.querySelectorAll('button, select, input:not([type="checkbox"])'))
+    .filter((control) => control.checkVisibility() && getComputedStyle(control).pointerEvents !== 'none')
+    .filter((control) => {
+      const { left, right, width, height } = control.getBoundingClientRect()
+      return left < 0 || right > innerWidth || width < 43.5 || height < 43.5
+    })
+    .map((control) => control.id || control.textContent?.trim())
+
+test.each([
+  { link: 'display', opener: '#programme-button' },
+  { link: 'display', opener: '#settings-button' },
+  { link: 'remote', opener: '.dock [data-volume="right"]' },
+  { link: 'remote', opener: '#notice-button' },
+] as const)(
+  'a thumb reaches all of a small phone’s $link after $opener, however long names are',
+  async (page) => {
+    const small = await Phone.open(links[page.link], { width: 360, height: 640, locale: 'en' })
+    await small.page.locator(page.opener).tap()
+    expect(await small.page.evaluate(outOfReach)).toEqual([])
+    await small.end()
+  },
+)
 
 test('without a connection nothing says that music plays', async () => {
   await app.fire('second')

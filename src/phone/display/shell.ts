@@ -48,10 +48,7 @@ export function createShell(page: DisplayPage, productName: string): void {
     lyricsButton.hidden = shown !== 'lyrics' && frame?.lyricsEnabled !== true
     setAttribute(lyricsButton, 'aria-pressed', shown === 'lyrics')
     setText(find('#subtitle'), t(SUBTITLES[shown]))
-    setText(
-      find('#round-trip'),
-      roundTrip === null ? NOTHING : `${t('网络往返')} ${Math.round(roundTrip)} ms`,
-    )
+    setText(find('#round-trip output'), roundTrip === null ? NOTHING : `${Math.round(roundTrip)} ms`)
     drawCard(frame)
   })
 
@@ -66,7 +63,7 @@ export function createShell(page: DisplayPage, productName: string): void {
     setText(find('#next b'), frame?.nextTitle || NOTHING)
     setText(find('#in-point'), `IN ${time(frame?.inPoint)}`)
     setText(find('#out-point'), `OUT ${time(frame?.outPoint)}`)
-    setText(find('#output-name'), frame?.outputName || NOTHING)
+    setText(find('#output-name'), t(frame?.outputName || NOTHING))
     setText(find('#range'), `${time(frame?.inPoint)} → ${time(frame?.outPoint)}`)
     const pitch = frame?.pitch ?? 0
     const speed = Math.round(safePlaybackRate(frame?.rate) * 100)

@@ -16,6 +16,8 @@ export function viewportHeight(
 /** Words go where the surface is lower than this, in px, and figures last. */
 const LOW = 540
 const TINY = 240
+/** Here a notice has no room for its caption: its words are what counts. */
+const SHORT = 600
 const isTiny = (width: number, height: number) => Math.min(width, height) <= TINY
 
 /** What may be scrolled or dragged; everything else holds still under a finger. */
@@ -40,6 +42,7 @@ export function followViewport(page: DisplayPage, changed: () => void): void {
     setFlag(root, 'form', isWide ? 'wide' : 'upright')
     setFlag(root, 'low', (isWide && height <= LOW) || isTiny(width, height))
     setFlag(root, 'tiny', isTiny(width, height))
+    setFlag(root, 'short', height <= SHORT || isTiny(width, height))
   }
   function measureTwice(): void {
     requestAnimationFrame(measure)
