@@ -139,6 +139,9 @@ it.each([
   await player.advance(1)
   expect(player.card('a')).toMatchObject({ status: 'ready', mediaId: media('a') })
   await player.press('Space')
+  await player.advance(1)
+  // Whoever plays it next must not wait for an answer that waits for him.
+  expect(player.ops.isRestoredResourcePending('a')).toBe(false)
   await player.press('Space')
   await player.advance(1)
   expect(player.store.get().playingIds).toEqual(['a'])

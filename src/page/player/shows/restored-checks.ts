@@ -108,7 +108,8 @@ export function createRestoredChecks(core: PlayerCore) {
 
   const restoreOps: RestoreOps = {
     verifyRestoredTracks: imported.verifyRestoredTracks,
-    isRestoredResourcePending: (id) => isWaiting(id) || answers.has(id),
+    // What is found of a card that sounds waits for its silence: nobody else has to wait for that.
+    isRestoredResourcePending: (id) => isWaiting(id) || (answers.has(id) && !answers.mayPlay(id)),
     async prepareRestoredTracks(ids) {
       await Promise.all(ids.filter(isWaiting).map((id) => firstAnswer(checkFully(id), playsAlready(id))))
       answers.flush()
