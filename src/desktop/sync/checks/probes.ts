@@ -65,7 +65,7 @@ function attempt<Result>(
 }
 
 /** Asks a host who it is. Spends none of its attempts to pair, and gives no code away. */
-export function probeHttp(at: Endpoint, options: ProbeOptions): Promise<ProbeResult> {
+function probeHttp(at: Endpoint, options: ProbeOptions): Promise<ProbeResult> {
   const endpoint = endpointText(at)
   const { clock } = options
   const began = clock.steady()
@@ -127,7 +127,7 @@ export function probeHttp(at: Endpoint, options: ProbeOptions): Promise<ProbeRes
 }
 
 /** Tries whether a session could get through to a host. */
-export function probeWebSocket(at: Endpoint, options: ProbeOptions): Promise<SyncCheck> {
+function probeWebSocket(at: Endpoint, options: ProbeOptions): Promise<SyncCheck> {
   const endpoint = endpointText(at)
   const { clock } = options
   const began = clock.steady()

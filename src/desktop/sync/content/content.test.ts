@@ -16,6 +16,23 @@ async function applyMirror(follower: Computer, nth = 1): Promise<void> {
   follower.sync.contentApplied({ revision, fingerprint })
 }
 
+const settingsOf = (ids: readonly string[], contentRevision: number): SyncSettingsFrame => ({
+  version: 1,
+  fingerprint: fingerprintOf(...ids),
+  contentRevision,
+  seekRevision: 0,
+  runs: [],
+  settingsChunk: { revision: 1, part: 0, total: 1, data: '{}' },
+})
+
+/** The follower's page takes over what the host's page says of the show that both have now. */
+async function takeSettings(host: Computer, follower: Computer, ids: readonly string[]): Promise<void> {
+  const settings = settingsOf(ids, host.sync.status().contentRevision)
+  await expect.poll(() => host.sync.publish(settings) && follower.frames.length).toBeGreaterThan(0)
+  follower.sync.acknowledgeSettings(1)
+  await expect.poll(() => host.sync.status().settingsRevision).toBe(1)
+}
+
 async function hostWith(...files: Buffer[]) {
   const [host, follower] = await Promise.all([openComputer(), openComputer()])
   const ids: string[] = []
@@ -34,10 +51,7 @@ test('a follower without the music accepts once, and then has each byte of it, a
   await expect.poll(() => contentOf(follower)).toMatchObject({ state: 'offered', trackCount: 2 })
   expect(follower.sync.status()).toMatchObject({ connected: false, authenticated: true })
   // Settings count as sent only when somebody can take them.
-  const about = { fingerprint: fingerprintOf(...ids), contentRevision: 1 }
-  const settingsChunk = { revision: 1, part: 0, total: 1, data: '{}' }
-  const settings: SyncSettingsFrame = { version: 1, ...about, seekRevision: 0, runs: [], settingsChunk }
-  expect(host.sync.publish(settings)).toBe(false)
+  expect(host.sync.publish(settingsOf(ids, 1))).toBe(false)
 
   await follower.sync.acceptContent()
   expect(contentOf(follower)).toMatchObject({ state: 'applying', receivedBytes: large.length + 10 })
@@ -47,8 +61,9 @@ test('a follower without the music accepts once, and then has each byte of it, a
   expect(arrived.equals(large)).toBe(true)
   expect(await partsOf(follower)).toEqual([])
 
+  await takeSettings(host, follower, ids)
   const frame = frameOf({ fingerprint: fingerprintOf(...ids), contentRevision: 1 })
-  await expect.poll(() => host.sync.publish(frame) && follower.frames.length).toBeGreaterThan(0)
+  await expect.poll(() => host.sync.publish(frame) && follower.frames.length).toBeGreaterThan(1)
 
   const added = await storeFile(host.store, randomBytes(20))
   await host.sync.setContent(snapshotOf([...ids, added]))
@@ -79,6 +94,7 @@ test('a follower whose music the host’s show comes to have gets later changes 
   await expect.poll(() => contentOf(follower)).toMatchObject({ state: 'offered' })
   await host.sync.setContent(snapshotOf([ids[0]!]))
   await expect.poll(() => follower.sync.status().connected).toBe(true)
+  await takeSettings(host, follower, [ids[0]!])
   await host.sync.setContent(snapshotOf(ids))
   await applyMirror(follower)
   await expect.poll(() => follower.sync.status().connected).toBe(true)

@@ -106,8 +106,8 @@ export class HostContent {
   /** Between two versions a follower understands neither, and would be deaf until a third one has come. */
   async #openedByAll(isWanted: () => boolean): Promise<void> {
     const { clock } = this.#tools
-    const isOpening = ({ opensSince }: Peer) =>
-      opensSince !== null && clock.steady() - opensSince < PATIENCE_MS
+    const isOpening = ({ opensSince, isSlow }: Peer) =>
+      opensSince !== null && !isSlow && clock.steady() - opensSince < PATIENCE_MS
     while (isWanted() && this.#host.active().some(isOpening)) {
       await new Promise<void>((resolve) => void clock.after(LOOK_MS, resolve))
     }

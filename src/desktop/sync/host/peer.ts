@@ -7,6 +7,9 @@ import { closeSoon } from '../wire/close-soon'
 import type { HostMessage } from '../wire/messages'
 import type { Introduction } from './pairing'
 
+/** Milliseconds without a word from a follower, after which nobody waits for it any more. */
+const SLOW_MS = 2000
+
 /** What a follower has of the music of the host's show. */
 export interface HeldContent {
   /** Null while it was paired with a show of its own, and never got any. */
@@ -55,6 +58,11 @@ export class Peer {
     this.facts = { name: given.name, capabilities: introduction.capabilities }
     this.held = { identity: null, revision: 0, fingerprint }
     this.lastPing = clock.steady()
+  }
+
+  /** Its cable may be out. */
+  get isSlow(): boolean {
+    return this.#clock.steady() - this.lastPing > SLOW_MS
   }
 
   get connected(): boolean {

@@ -26,8 +26,6 @@ import { receiveStranger } from './reception'
 import type { HostServer, Route } from './server'
 
 const SWEEP_MS = 1000
-/** Nobody waits any longer for what it has taken over. */
-const SLOW_MS = 2000
 const REFUSALS = new Map([
   ['EADDRINUSE', '同步端口被占用，请关闭其他同步主机后重试'],
   // Windows keeps whole ranges for itself, other ones after each start.
@@ -139,8 +137,7 @@ export class HostSession {
 
   status(ownAddresses: readonly string[]): SessionStatus {
     const peers = [...this.#peers.values()]
-    const now = this.#tools.clock.steady()
-    const heard = peers.filter(({ pending, lastPing }) => !pending && now - lastPing <= SLOW_MS)
+    const heard = peers.filter(({ pending, isSlow }) => !pending && !isSlow)
     return {
       project: this.#project,
       globalStopRevision: this.#globalStopRevision,
@@ -293,7 +290,7 @@ export class HostSession {
     const now = this.#tools.clock.steady()
     const peers = [...this.#peers.values()]
     for (const peer of peers) if (now - peer.lastPing > LOST_AFTER_MS) peer.drop()
-    const slow = peers.filter(({ lastPing }) => now - lastPing > SLOW_MS).length
+    const slow = peers.filter(({ isSlow }) => isSlow).length
     if (slow === this.#slow) return
     this.#slow = slow
     this.#tools.changed()
