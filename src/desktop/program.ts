@@ -4,15 +4,15 @@ import { operation } from '#shared/bridge/table'
 import { thrownText } from '#shared/text/failure-text'
 import { WINDOW_TITLE } from '#shared/text/product'
 import { registerOperations } from './bridge/gate'
-import type { DesktopContext, OpeningContext } from './context'
+import type { OpeningContext } from './context'
 import { userDataFolder } from './data-folders'
 import { createLog, logUncaught } from './diagnostics/log'
 import type { DesktopHost, HostWindow } from './host/host'
 import { createOpeningContext } from './opening-context'
 import { applyTheme } from './preferences/effects'
 import { findProject } from './project-storage/find-project'
-import type { StorageSwitch } from './project-storage/storage-switch'
 import { installQuit } from './quit'
+import type { Rest } from './rest'
 import { runStart, type StartStep } from './start'
 import { RotatingLog } from './storage/rotating-log'
 import { StateStorage } from './storage/state-storage'
@@ -24,6 +24,8 @@ import { CloseHandshake, type CloseReason, type CloseSteps, exit } from './windo
 import { showExitConfirmation } from './windows/exit-confirmation'
 import { loadMainPage, openMainWindow, showMainWindow } from './windows/main-window'
 import { installSessionSecurity } from './windows/permissions'
+
+const NO_SUBJECTS = joinSubjects([])
 
 export interface Surroundings {
   /** Holds the built program. */
@@ -80,17 +82,16 @@ async function endFailedStart(
 
 async function run(context: OpeningContext): Promise<void> {
   const { host, log, preferences } = context
-  /** Missing until the window is on its way, like all subjects. */
-  let whole: DesktopContext | null = null
-  let storageSwitch: StorageSwitch | null = null
-  let subjects = joinSubjects([])
+  /** Missing until the window is on its way. */
+  let rest: Rest | null = null
+  const subjects = () => rest?.subjects ?? NO_SUBJECTS
   let lastPort: number | undefined
   const closing = createCloseHandshake(
     context,
-    () => subjects.closing,
-    () => storageSwitch?.closeReason() ?? exit,
+    () => subjects().closing,
+    () => rest?.storageSwitch.closeReason() ?? exit,
   )
-  const openWindow = () => openMainWindow(context, { closing, pageEndings: () => subjects.pageEndings })
+  const openWindow = () => openMainWindow(context, { closing, pageEndings: () => subjects().pageEndings })
 
   host.app.on('sessionEnds', closing.handleSessionEnd)
   host.app.on('beforeQuit', closing.handleBeforeQuit)
@@ -103,7 +104,10 @@ async function run(context: OpeningContext): Promise<void> {
   const closeServer = { run: () => context.server?.close(), failure: '关闭本地服务失败' }
   installQuit(
     host.app,
-    () => ({ holds: subjects.quit.holds, steps: [...subjects.quit.steps, closeServer] }),
+    () => {
+      const { holds, steps } = subjects().quit
+      return { holds, steps: [...steps, closeServer] }
+    },
     log,
   )
   let starting = true
@@ -128,7 +132,7 @@ async function run(context: OpeningContext): Promise<void> {
     { run: () => context.monitorDisplay.load() },
     {
       run: async () => {
-        lastPort = await startServer(context, () => whole)
+        lastPort = await startServer(context, () => rest?.context ?? null)
       },
     },
     { run: () => installSessionSecurity(context) },
@@ -136,15 +140,12 @@ async function run(context: OpeningContext): Promise<void> {
   ]
   const loadRest = async () => {
     const { createRest } = await import('./rest')
-    const rest = createRest(context)
-    whole = rest.context
-    storageSwitch = rest.storageSwitch
-    subjects = rest.subjects
+    rest = createRest(context)
     stopHolding()
     if (leaving) host.app.quit()
-    return rest.context
+    return rest
   }
-  const behindTheWindow = (whole: DesktopContext): StartStep[] => [
+  const behindTheWindow = ({ context: whole, subjects }: Rest): StartStep[] => [
     { run: () => whole.settings.addAreas(subjects.settings) },
     { run: () => context.server?.rehearse() },
     {

@@ -14,3 +14,5 @@ export function createRest(opening: OpeningContext) {
   })
   return { context, storageSwitch, subjects: joinSubjects(subjectsOf(context, storageSwitch)) }
 }
+
+export type Rest = ReturnType<typeof createRest>

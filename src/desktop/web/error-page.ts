@@ -1,4 +1,5 @@
 import { escapeHtml } from '#shared/text/escape-html'
+import { FONTS } from '../text/fonts'
 import { getLocale, t } from '../text/localization'
 
 /** What the operator sees when the page itself cannot be shown. It runs no script and needs no other file. */
@@ -16,7 +17,7 @@ export function errorPage(title: string, detail: string): string {
 body {
   display: grid; min-height: 100vh; place-items: center; padding: 24px;
   background: #090909; color: #e9eeea;
-  font: 14px/20px Inter, "Noto Sans SC", "Noto Sans CJK SC", "PingFang SC", "Microsoft YaHei UI", system-ui, sans-serif;
+  font: 14px/20px ${FONTS};
 }
 main { display: grid; gap: 16px; width: min(560px, 100%); padding: 32px; border: 1px solid #27322c; border-radius: 12px; background: #141b17; }
 svg { width: 40px; fill: #ff9388; stroke: #141b17; stroke-width: 2.6; stroke-linecap: round; }

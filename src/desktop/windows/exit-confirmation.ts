@@ -1,6 +1,7 @@
 import { PROGRAM_NAME } from '#shared/text/product'
 import type { DesktopHost, DialogColours, HostWindow } from '../host/host'
 import { dialogColours } from '../preferences/window-appearance'
+import { FONTS } from '../text/fonts'
 
 export interface ExitQuestion {
   parent: HostWindow | null
@@ -63,7 +64,7 @@ const confirmationPage = (texts: typeof chinese, colours: DialogColours, label: 
 body {
   display: flex; flex-direction: column; height: 100vh; padding: 36px 32px 28px; overflow: hidden;
   background: ${colours.paper}; color: ${colours.ink}; user-select: none; cursor: default;
-  font-family: Inter, "Noto Sans SC", "Noto Sans CJK SC", "PingFang SC", "Microsoft YaHei UI", system-ui, sans-serif;
+  font-family: ${FONTS};
 }
 small { color: ${colours.label}; font-size: 12px; font-weight: 600; letter-spacing: 0.12em; }
 h1 { margin: 12px 0 8px; font-size: 24px; font-weight: 650; line-height: 32px; }

@@ -1,4 +1,5 @@
 import { escapeHtml } from '#shared/text/escape-html'
+import { FONTS } from '../../../text/fonts'
 import type { DialogColours, MessageBox } from '../../host'
 
 /** Used until the program has told its own colours. */
@@ -38,7 +39,7 @@ export function messagePage(content: Content, colours: DialogColours, column = f
 * { box-sizing: border-box; margin: 0; }
 body {
   padding: 28px 32px 24px; background: ${colours.paper}; color: ${colours.ink}; cursor: default;
-  font: 14px/22px Inter, "Noto Sans SC", "Noto Sans CJK SC", "PingFang SC", "Microsoft YaHei UI", system-ui, sans-serif;
+  font: 14px/22px ${FONTS};
 }
 h1 { font-size: 18px; font-weight: 650; line-height: 26px; }
 p { max-height: 300px; margin-top: 8px; overflow: auto; color: ${colours.detail}; white-space: pre-wrap; overflow-wrap: anywhere; }
