@@ -137,8 +137,9 @@ test.each([
   async (page) => {
     const small = await Phone.open(links[page.link], { width: 360, height: 640, locale: 'en' })
     await small.page.locator(page.opener).tap()
-    expect(await small.page.evaluate(outOfReach)).toEqual([])
+    const missed = await small.page.evaluate(outOfReach)
     await small.end()
+    expect(missed).toEqual([])
   },
 )
 
