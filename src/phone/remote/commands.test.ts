@@ -63,3 +63,18 @@ test('while the answer takes its time, the last news isn’t taken for it', asyn
   await vi.advanceTimersByTimeAsync(1000)
   expect(page.view.message.text).toBe('电脑已接收控制指令')
 })
+
+test('"play" waits for no card that was tapped here, and goes out once', async () => {
+  const { page, sent, commands, types } = setUp()
+  void commands.send({ type: 'select', trackId: 'song' })
+  expect(page.view.tapped).toBe('song')
+  void commands.send({ type: 'play', trackId: 'song' })
+  void commands.send({ type: 'play', trackId: 'song' })
+  expect(types()).toEqual(['select', 'play'])
+  sent[0]!.answer()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(page.view.sending).toBe(true)
+  sent[1]!.answer()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(page.view).toMatchObject({ sending: false, settling: false, tapped: '' })
+})

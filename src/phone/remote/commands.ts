@@ -43,6 +43,8 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
   function mayGo(type: RemoteAction['type']): boolean {
     const { view } = page
     if (STOPS.has(type)) return isConnected(view) && !view.writing
+    // Who taps a card and then "play" means that card, however long the computer takes to select it.
+    if (type === 'play' && view.tapped !== '') return isConnected(view) && !view.writing
     return isFree(view) && !(view.settling && STEPS.has(type))
   }
 
@@ -55,12 +57,13 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
       const tell = (news: Partial<RemotePage['view']>) => newest === id && page.set(news)
       const steady = STEPS.has(type) && new Promise((resolve) => setTimeout(resolve, STEADY_MS))
       const projectId = page.view.state?.projectId ?? ''
-      page.set({ sending: true, ...(CHOOSING.has(type) && { settling: true }) })
+      const tapped = command.type === 'select' ? command.trackId : ''
+      page.set({ sending: true, tapped, ...(CHOOSING.has(type) && { settling: true }) })
       const slow = setTimeout(() => tell({ message: { text: '正在发送…' } }), SLOW_MS)
       try {
         await computer.act({ projectId, ...command, id } as RemoteAction)
       } catch (error) {
-        tell({ sending: false, settling: false, message: failed(error) })
+        tell({ sending: false, settling: false, tapped: '', message: failed(error) })
         void polls.refresh()
         return false
       } finally {
@@ -68,7 +71,7 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
       }
       tell({ sending: false, message: { text: '电脑已接收控制指令' } })
       await Promise.all([polls.refreshWhole(), steady])
-      tell({ settling: false })
+      tell({ settling: false, tapped: '' })
       return true
     },
   }

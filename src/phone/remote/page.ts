@@ -23,6 +23,8 @@ export interface RemoteView {
   readonly sending: boolean
   /** The page doesn't show yet what a command has chosen: what goes by that card waits. */
   readonly settling: boolean
+  /** The card that was tapped on this phone, until the page shows it as the selected one. */
+  readonly tapped: string
   readonly message: Message
   /** Empty follows the computer. */
   readonly chosenLanguage: Language | ''
@@ -57,6 +59,7 @@ export function createPage(): RemotePage {
     connection: 'connecting',
     sending: false,
     settling: false,
+    tapped: '',
     message: { text: '仅控制电脑播放，手机不输出音频。' },
     chosenLanguage: readLanguage(),
     mode: readMode(),

@@ -8,7 +8,7 @@ import { mergeReply, showKey } from './state'
 const WHOLE_EVERY_MS = 2000
 const EXPIRED = '连接已失效，请重新扫码'
 /** An answer may still come, and nothing waits for it. */
-const WITHOUT_COMPUTER = { sending: false, settling: false }
+const WITHOUT_COMPUTER = { sending: false, settling: false, tapped: '' }
 
 export const showsLyrics = ({ mode, lyricsChosen }: RemoteView): boolean => mode === 'prompt' && lyricsChosen
 

@@ -39,8 +39,8 @@ export function createTransport(page: RemotePage, commands: Commands): void {
 
   /** Means the card that could be read here: somebody else may have selected another one in the last moment. */
   function play(): void {
-    const { state } = page.view
-    const meant = state?.tracks.find(({ id }) => id === seen())
+    const { state, tapped } = page.view
+    const meant = state?.tracks.find(({ id }) => id === (tapped || seen()))
     if (meant) void commands.send({ type: 'play', trackId: meant.id })
     else if (state?.playingTrackId) void commands.send({ type: 'play' })
     else page.set({ message: failed(new Error(NOTHING_CHOSEN)) })
@@ -61,12 +61,12 @@ export function createTransport(page: RemotePage, commands: Commands): void {
     keepShown(page.view)
     const hasTracks = state !== null && state.tracks.length > 0
     const isCurrent = state !== null && state.playingTrackId !== ''
-    const { sending, settling } = page.view
+    const { sending, settling, tapped } = page.view
     for (const button of buttons) {
       const type = button.dataset.command as ButtonCommand
       if (type === 'stop' || type === 'stopEsc') enable(button, page, hasTracks || isCurrent, false)
       else if (type === 'pause') enable(button, page, hasTracks || isCurrent)
-      else enable(button, page, hasTracks, sending || settling)
+      else enable(button, page, hasTracks, (sending || settling) && !(type === 'play' && tapped))
     }
     // Without a card there is nothing to count, and the words need the room.
     find('.now-clock').hidden = !state
