@@ -30,7 +30,8 @@ function phoneScenes({
   at = 0.42,
   arrange,
 }: PhoneScene): Scene[] {
-  let phone: Phone
+  /** Beside the player's page: several players show themselves at once. */
+  const phones = new WeakMap<Page, Phone>()
   return sizes.map((size) => ({
     name: `phone-${link}${name && `-${name}`}${sizes.length > 1 ? `-${size}` : ''}`,
     // The remote is always dark; of the display's two themes, one will do for its smaller parts.
@@ -38,7 +39,8 @@ function phoneScenes({
     async arrange(page) {
       await play(page, song, at)
       const links = await letPhonesIn({ page })
-      phone = await Phone.open(links[link], SIZES[size])
+      const phone = await Phone.open(links[link], SIZES[size])
+      phones.set(page, phone)
       const ready = link === 'remote' ? '[data-state="connected"]' : '#status[data-state="live"]'
       await phone.page.locator(ready).waitFor()
       await arrange?.(phone.page)
@@ -49,7 +51,7 @@ function phoneScenes({
         await stop(page)()
       }
     },
-    target: () => phone.page,
+    target: (page) => phones.get(page)!.page,
   }))
 }
 

@@ -1,4 +1,5 @@
 import { mkdir, writeFile } from 'node:fs/promises'
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { UI_THEMES } from '../../src/shared/preferences/ui-theme'
@@ -20,17 +21,38 @@ interface Picture {
   scene: Scene
 }
 
+type Variant = (typeof VARIANTS)[number]
+
 /**
- * Opens the real program and writes the pictures whose names hold a wanted word, or all of them. One that can't be
- * taken doesn't cost the others.
+ * Opens the real program, once for each theme and language, and writes the pictures whose names hold a wanted word, or
+ * all of them. One that can't be taken doesn't cost the others.
  */
 export async function takePictures(folder: string, wanted: readonly string[]): Promise<number> {
-  const isWanted = ({ name }: Picture) =>
-    wanted.length === 0 || wanted.some((word) => `${name}.png`.includes(word))
   await mkdir(folder, { recursive: true })
-  const app = await PlayerApp.prepare({ sound: true, screen: '2600x1500' })
+  const albums = VARIANTS.map((variant) => {
+    const pictures = SCENES.filter(({ themes }) => themes?.includes(variant.theme) ?? true)
+      .map((scene) => ({ scene, name: `${scene.name}-${variant.theme}-${variant.locale}` }))
+      .filter(({ name }) => wanted.length === 0 || wanted.some((word) => `${name}.png`.includes(word)))
+    return { variant, pictures }
+  }).filter(({ pictures }) => pictures.length > 0)
   const missing: string[] = []
-  let taken = 0
+  const photograph = async () => {
+    for (let album = albums.shift(); album; album = albums.shift()) {
+      missing.push(...(await fill(album.variant, album.pictures, folder)))
+    }
+  }
+  const all = albums.reduce((sum, { pictures }) => sum + pictures.length, 0)
+  await Promise.all(Array.from({ length: availableParallelism() }, photograph))
+  const taken = all - missing.length
+  if (missing.length > 0)
+    throw new Error(`${taken} pictures were taken. These were not:\n${missing.join('\n')}`)
+  return taken
+}
+
+/** Answers what could not be taken, and why. */
+async function fill(variant: Variant, pictures: readonly Picture[], folder: string): Promise<string[]> {
+  const missing: string[] = []
+  const app = await PlayerApp.prepare({ sound: true, screen: '2600x1500' })
   try {
     await prepareDemoShow(app.folder)
     await writeDemoRecording(app.folder)
@@ -38,37 +60,28 @@ export async function takePictures(folder: string, wanted: readonly string[]): P
     const { page } = app
     const origin = new URL(page.url()).origin
     const open = async (path: string) => {
-      await page.goto(origin + path)
+      if (page.url() !== origin + path) await page.goto(origin + path)
       await ready(page, path)
+      await choose(page, variant)
     }
-    for (const path of new Set(SCENES.map((scene) => scene.path ?? '/'))) {
-      if (page.url() === origin + path) await ready(page, path)
-      else await open(path)
-      const scenes = SCENES.filter((scene) => (scene.path ?? '/') === path)
-      for (const { locale, theme } of VARIANTS) {
-        const pictures = scenes
-          .filter((scene) => scene.themes?.includes(theme) ?? true)
-          .map((scene) => ({ scene, name: `${scene.name}-${theme}-${locale}` }))
-          .filter(isWanted)
-        if (pictures.length > 0) await choose(page, { locale, theme })
-        for (const { scene, name } of pictures) {
-          try {
-            await take(page, scene, join(folder, `${name}.png`))
-            taken += 1
-          } catch (error) {
-            missing.push(`${name}: ${error instanceof Error ? error.message : error}`)
-            // Whatever it has left open is gone with the document.
-            await open(path)
-          }
+    const pathOf = ({ scene: { path = '/' } }: Picture) => path
+    for (const path of new Set(pictures.map(pathOf))) {
+      await open(path)
+      for (const { scene, name } of pictures.filter((picture) => pathOf(picture) === path)) {
+        try {
+          await take(page, scene, join(folder, `${name}.png`))
+        } catch (error) {
+          missing.push(`${name}: ${error instanceof Error ? error.message : error}`)
+          // Whatever it has left open is gone with the document.
+          await page.reload()
+          await open(path)
         }
       }
     }
   } finally {
     await app.end()
   }
-  if (missing.length > 0)
-    throw new Error(`${taken} pictures were taken. These were not:\n${missing.join('\n')}`)
-  return taken
+  return missing
 }
 
 async function ready(page: Page, path: string): Promise<void> {
@@ -81,7 +94,7 @@ const allChecked = () =>
   document.querySelector('.track-card') !== null && document.querySelector('.track-card.checking') === null
 
 /** As the operator does it: in the function menu, or on the sheet, where the two lists lie open. */
-async function choose(page: Page, { locale, theme }: { locale: string; theme: string }): Promise<void> {
+async function choose(page: Page, { locale, theme }: Variant): Promise<void> {
   const lists = page.locator('.ui-preferences select')
   const hidden = (await lists.count()) === 0
   if (hidden) await page.click('.panel-foot .place')
