@@ -124,3 +124,29 @@ it('rows that lie on each other stay where they are', () => {
   show(1)
   expect(show(2)).toBe(0)
 })
+
+it('a long line keeps the size that fits it on its way up', () => {
+  const { motion, tick } = display()
+  const starts: string[] = []
+  view.Element.prototype.animate = ((frames: Keyframe[]) => {
+    starts.push(String(frames[0]!.transform))
+    return { cancel() {} }
+  }) as unknown as Element['animate']
+  const place = (line: number, sizes: readonly number[]) => {
+    const rows = Array.from<HTMLElement>(document.querySelectorAll('p')) as [
+      HTMLElement,
+      HTMLElement,
+      HTMLElement,
+    ]
+    for (const [at, row] of rows.entries()) {
+      const text = row.firstElementChild as HTMLElement
+      text.style.fontSize = `${sizes[at]}px`
+    }
+    motion.place(rows, { line, key: 'song', upperText: '', lengthMs: 1000 })
+  }
+  tick()
+  tick()
+  place(1, [28, 40, 10])
+  place(2, [28, 10, 28])
+  expect(starts[1]).toContain('scale(1)')
+})

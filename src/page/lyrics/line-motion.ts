@@ -24,14 +24,15 @@ function isSteady(last: Tick, next: Tick, rate: number): boolean {
 
 const centreOf = ({ offsetTop, offsetHeight }: HTMLElement) => offsetTop + offsetHeight / 2
 
-/** How large a text stands beside another one. */
-function sizeRatio(one: CSSStyleDeclaration, other: CSSStyleDeclaration): number {
-  const ratio = Number.parseFloat(one.fontSize) / Math.max(1, Number.parseFloat(other.fontSize))
-  return clamp(ratio || 1, 0.45, 2.25)
-}
+type Rows = readonly [HTMLElement, HTMLElement, HTMLElement]
+/** Of the letters in each row, in px. */
+type Sizes = readonly [number, number, number]
+
+/** How much larger a text was than it is. */
+const growth = (was: number, is: number) => clamp(was / Math.max(1, is) || 1, 0.45, 2.25)
 
 /** The line that leaves, drawn over the upper row. */
-function makeGhost(text: string, row: HTMLElement, look: CSSStyleDeclaration, opacity: string): HTMLElement {
+function makeGhost(text: string, row: HTMLElement, look: CSSStyleDeclaration, size: number): HTMLElement {
   const ghost = row.ownerDocument.createElement('div')
   ghost.textContent = text
   ghost.ariaHidden = 'true'
@@ -48,11 +49,10 @@ function makeGhost(text: string, row: HTMLElement, look: CSSStyleDeclaration, op
     whiteSpace: 'nowrap',
     pointerEvents: 'none',
     fontFamily: look.fontFamily,
-    fontSize: look.fontSize,
+    fontSize: `${size}px`,
     fontWeight: look.fontWeight,
     letterSpacing: look.letterSpacing,
     color: look.color,
-    opacity,
   })
   return ghost
 }
@@ -70,6 +70,8 @@ export function createLineMotion(host: HTMLElement): LineMotion<HTMLElement> {
   let last: Tick = { position: Number.NaN, at: Number.NEGATIVE_INFINITY }
   let steady = false
   let placed: LinePlacement | undefined
+  /** Each line has a size of its own, which it takes along into the next row. */
+  let sizes: Sizes = [0, 0, 0]
 
   function cancel(): void {
     ghost?.remove()
@@ -85,14 +87,15 @@ export function createLineMotion(host: HTMLElement): LineMotion<HTMLElement> {
   }
   stillness?.addEventListener('change', stopWhenStill)
 
-  function glide(rows: readonly [HTMLElement, HTMLElement, HTMLElement], leaving: string, lengthMs: number) {
+  const lookOf = (row: HTMLElement) => view?.getComputedStyle(row.firstElementChild ?? row)
+  const sizeOf = (row: HTMLElement) => Number.parseFloat(lookOf(row)?.fontSize ?? '')
+
+  function glide(rows: Rows, leaving: string, lengthMs: number, before: Sizes) {
     const [upper, current, lower] = rows
     const first = centreOf(current) - centreOf(upper)
     const second = centreOf(lower) - centreOf(current)
-    if (!view || first < 1 || second < 1) return
-    const [upperText, currentText, lowerText] = rows.map((row) =>
-      view.getComputedStyle(row.firstElementChild ?? row),
-    ) as [CSSStyleDeclaration, CSSStyleDeclaration, CSSStyleDeclaration]
+    const upperText = lookOf(upper)
+    if (!view || !upperText || first < 1 || second < 1) return
     const upperOpacity = view.getComputedStyle(upper).opacity
     const lowerOpacity = view.getComputedStyle(lower).opacity
     const timing = { duration: Math.min(MAX_MS, lengthMs), easing: EASING }
@@ -101,7 +104,7 @@ export function createLineMotion(host: HTMLElement): LineMotion<HTMLElement> {
       row.animate([{ offset: 0, transform: `translateY(${distance}px) scale(${scale})`, opacity }], timing)
 
     if (leaving !== '') {
-      const left = makeGhost(leaving, upper, upperText, upperOpacity)
+      const left = makeGhost(leaving, upper, upperText, before[0])
       ghost = left
       host.append(left)
       const leave = left.animate(
@@ -118,8 +121,8 @@ export function createLineMotion(host: HTMLElement): LineMotion<HTMLElement> {
       running.push(leave)
     }
     running.push(
-      arrive(upper, first, sizeRatio(currentText, upperText), '1'),
-      arrive(current, second, sizeRatio(lowerText, currentText), lowerOpacity),
+      arrive(upper, first, growth(before[1], sizes[0]), '1'),
+      arrive(current, second, growth(before[2], sizes[1]), lowerOpacity),
       arrive(lower, second, 1, '0'),
     )
   }
@@ -132,8 +135,9 @@ export function createLineMotion(host: HTMLElement): LineMotion<HTMLElement> {
       if (!steady) cancel()
     },
     place(rows, placement) {
-      const before = placed
+      const [before, sizesBefore] = [placed, sizes]
       placed = placement
+      sizes = [sizeOf(rows[0]), sizeOf(rows[1]), sizeOf(rows[2])]
       if (before?.key === placement.key && before.line === placement.line) return
       cancel()
       const isNext =
@@ -143,7 +147,7 @@ export function createLineMotion(host: HTMLElement): LineMotion<HTMLElement> {
         placement.line === before.line + 1
       const isSeen = !ownerDocument.hidden && !stillness?.matches && 'animate' in host
       if (isNext && steady && isSeen && placement.lengthMs >= MIN_MS) {
-        glide(rows, before.upperText, placement.lengthMs)
+        glide(rows, before.upperText, placement.lengthMs, sizesBefore)
       }
     },
     destroy() {
