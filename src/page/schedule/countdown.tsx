@@ -4,7 +4,7 @@ import { Button } from '../controls/button'
 import { MARK, marked } from '../marks'
 import { isForMain } from '../player/order/scheduled-run'
 import { usePlayer, usePlayerState } from '../player/use-player'
-import { getUiPreferences, useUiPreferences } from '../preferences/store'
+import { useUiPreferences } from '../preferences/store'
 import { t } from '../text/i18n'
 import { useObservable } from '../use-observable'
 import {
@@ -14,6 +14,7 @@ import {
   scheduleCountdownText,
 } from './coming-starts'
 import './countdown.css'
+import { momentText } from './moment'
 
 /** How long until the next plan starts, at the foot of the window; nothing where none is to come. */
 export function ProScheduleCountdown() {
@@ -50,7 +51,7 @@ export function ProScheduleCountdown() {
   const paused = status.clockResetRequired || (next !== null && suspended)
   const value = paused ? t('已暂停') : next ? scheduleCountdownText(next.at, now) : t('播放中')
   const hints = [
-    next && `${t('下一次定时：{0}', [next.rule.title])} · ${startText(next.at)}`,
+    next && `${t('下一次定时：{0}', [next.rule.title])} · ${momentText(next.at)}`,
     playing !== null && t('定时正在播放：{0}', [playing || t('定时播放')]),
     next && suspended && t('本机定时暂不执行'),
     t('点击打开定时播放设置'),
@@ -71,9 +72,6 @@ export function ProScheduleCountdown() {
     </Button>
   )
 }
-
-const startText = (at: number) =>
-  new Date(at).toLocaleString(getUiPreferences().locale === 'en' ? 'en-US' : 'zh-CN')
 
 /** Reads the clock when something has changed, and each second while it runs; never in a window that can't be seen. */
 function useSeconds(runs: boolean, read: (now: number) => void, changes: readonly unknown[]): void {

@@ -3,7 +3,7 @@ import { Button } from '../../controls/button'
 import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { momentText } from './moment'
+import { momentText } from '../moment'
 
 /** What the clock or the ledger has done last, and the way back when the clock stands behind what was played. */
 export function ClockTrouble() {

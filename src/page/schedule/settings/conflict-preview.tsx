@@ -3,7 +3,7 @@ import type { ScheduleRule } from '#shared/schedule/records'
 import { Button } from '../../controls/button'
 import { Icon } from '../../controls/icon'
 import { t } from '../../text/i18n'
-import { momentText } from './moment'
+import { momentText } from '../moment'
 
 const SHOWN = 8
 

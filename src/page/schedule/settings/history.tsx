@@ -1,7 +1,7 @@
 import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
-import { momentText } from './moment'
+import { momentText } from '../moment'
 
 const SHOWN = 8
 

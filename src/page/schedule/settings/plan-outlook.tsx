@@ -5,7 +5,7 @@ import { createScheduleSnapshot, estimateSchedule } from '#shared/schedule/targe
 import type { Project } from '#shared/show/records'
 import { durationClock } from '#shared/text/time'
 import { t } from '../../text/i18n'
-import { momentText } from './moment'
+import { momentText } from '../moment'
 import { useStandstill } from './service-line'
 import type { Meetings } from './use-meetings'
 
@@ -50,7 +50,11 @@ export function PlanOutlook({ rule, projects, checkedAt, meets = [] }: PlanOutlo
         <span className="note">{t('按当前 {0} 首可播放曲目的 IN/OUT 和速度估算', [playableCount])}</span>
       </p>
       {excludedCount > 0 && (
-        <p className="warned">{t('已排除 {0} 首未就绪、无源或无效区间的素材', [excludedCount])}</p>
+        <p className="warned">
+          {excludedCount === 1
+            ? t('已排除 1 首未就绪、无源或无效区间的素材')
+            : t('已排除 {0} 首未就绪、无源或无效区间的素材', [excludedCount])}
+        </p>
       )}
       {meets.length > 0 && (
         <p className="warned">
