@@ -104,7 +104,15 @@ export function ImportBar(props: ImportBarProps) {
       {(onImport || canAdd) && (
         <span className={onImport && canAdd ? 'split' : undefined}>
           {onImport && (
-            <Button dense icon="plus" disabled={!editable} {...keepFocus} onClick={onImport}>
+            <Button
+              dense
+              icon="plus"
+              label={t('导入')}
+              title={t('导入')}
+              disabled={!editable}
+              {...keepFocus}
+              onClick={onImport}
+            >
               {t('导入')}
             </Button>
           )}

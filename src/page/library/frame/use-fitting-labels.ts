@@ -2,12 +2,16 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 /** Full words, then short ones, then icons alone, then no more than the hand needs. */
 const LABELS = ['full', 'short', 'none', 'none least'] as const
+/** A row that names what is on view gives up the word on its split button before it cuts that name. */
+const LABELS_BESIDE_NAME = ['full', 'short', 'short least', 'none', 'none least'] as const
 
 /** Only when nothing is left to shorten does the row take a second line. */
 function shorten(row: HTMLElement): void {
-  for (const labels of LABELS) {
+  const name = row.querySelector('.library-place strong')
+  for (const labels of name ? LABELS_BESIDE_NAME : LABELS) {
     row.dataset.labels = labels
-    if (!wraps(row) && !(labels === 'full' && cutsName(row))) return
+    const canHelp = labels === 'full' || labels === 'short'
+    if (!wraps(row) && !(canHelp && name && isCut(name))) return
   }
 }
 
@@ -18,10 +22,7 @@ function wraps(row: HTMLElement): boolean {
 }
 
 /** What is on view is worth more than long words on the buttons beside it. */
-function cutsName(row: HTMLElement): boolean {
-  const name = row.querySelector('.library-place strong')
-  return name !== null && name.scrollWidth > name.clientWidth
-}
+const isCut = (name: Element) => name.scrollWidth > name.clientWidth
 
 /**
  * Shortens the labels of a row until it fits into one line. How much room they need follows from the language, the
