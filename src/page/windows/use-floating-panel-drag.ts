@@ -47,10 +47,11 @@ const SMALLEST_PAGE = 64
 
 /** Only a hand moves a panel over the clock, or over pause, stop and next. */
 const BELOW_TRANSPORT: PanelBounds = {
-  // The library's buttons stay free, too, where that leaves it enough height.
-  first({ width }, page) {
+  // The library's buttons stay free, too, where that leaves it enough height, and so does the foot of the window.
+  first({ width, height }, page) {
     const scale = windowScale()
-    return { x: page.width - width - 18, y: Math.min(336 * scale, page.height - 480 * scale) }
+    const aboveFoot = page.height - 40 * scale - WINDOW_MARGIN - height
+    return { x: page.width - width - 18, y: Math.min(336 * scale, page.height - 480 * scale, aboveFoot) }
   },
   dragged: clampToWindow,
   settled(panel, page) {
