@@ -66,7 +66,7 @@ function TrackEditorForm({ card }: TrackEditorProps) {
         disabled={resting}
         onChange={(value) => trackAudio.setRate(value / 100)}
       />
-      <div className="row">
+      <div className="row wraps">
         <CheckBox
           aria-label={t('变速时保持音调')}
           checked={keepsPitch}
@@ -105,7 +105,7 @@ function TrackEditorForm({ card }: TrackEditorProps) {
           </Button>
         </div>
       </div>
-      <div className="row pitch-actions">
+      <div className="row wraps">
         <Button
           look={changed ? 'primary' : 'plain'}
           disabled={resting || !changed}
