@@ -203,6 +203,29 @@ test('another show is announced, and this one again', async () => {
   expect(contents.at(-1)).toMatchObject({ sourceId: 'show', tracks: [{ key: 'a' }] })
 })
 
+test('a show that was left and opened again while it was described is described anew', async () => {
+  const told: string[] = []
+  let isTaken = () => {}
+  const { player } = await goAsHost([music('a')], () => {}, {
+    'ombrixProSync.setContent': async (content) => {
+      told.push('tracks' in content ? `all of ${content.sourceId}` : content.sourceId)
+      if (told.length === 1) {
+        await new Promise<void>((resolve) => {
+          isTaken = resolve
+        })
+      }
+      return { ...SYNC_OFF, role: 'host', code: '123456' }
+    },
+  })
+  for (const show of ['other', 'show']) {
+    void player.ops.chooseProject(show)
+    await player.advance(0.2)
+  }
+  isTaken()
+  await player.advance(1)
+  expect(told).toEqual(['all of show', 'other', 'show', 'all of show'])
+})
+
 test('the operator of a host hears that a follower is gone', async () => {
   const { player, loseFollower } = await goAsHost([music('a')])
   expect(player.store.get().errorNotice).toBeNull()

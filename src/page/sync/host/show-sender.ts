@@ -32,17 +32,19 @@ export function sendShow(session: Session, first: SharedVersion, renewed: () => 
   /** What the desktop half knows. */
   let described: SyncContentSnapshot | null = null
   let announced = { id: first.scope.projectId, name: first.scope.name }
+  /** A description holds until another show is opened, also when this one comes back. */
+  let openings = 0
   let isDescribing = false
   let stopWaiting: Stop = () => {}
   life.add(() => stopWaiting())
 
-  async function describe(scope: SyncScope): Promise<void> {
+  async function describe(scope: SyncScope, isOpen: () => boolean): Promise<void> {
     const isSameMusic = scope.canonical === version.scope.canonical
     const fingerprint = isSameMusic ? version.fingerprint : await syncFingerprint(scope)
     const snapshot = captureSyncContent(reader, scope, fingerprint)
-    if (life.ended || (described && sameContent(described, snapshot))) return
+    if (!isOpen() || (described && sameContent(described, snapshot))) return
     const status = await bridge.setContent(snapshot)
-    if (life.ended || announced.id !== scope.projectId) return
+    if (!isOpen()) return
     described = snapshot
     if (!hasSameCards(version.scope, scope)) renewed()
     version = { scope, fingerprint }
@@ -55,14 +57,16 @@ export function sendShow(session: Session, first: SharedVersion, renewed: () => 
       const { scope } = session.sharedShow()
       if (isDescribing || !scope?.tracks.some(({ mediaId }) => mediaId)) return
       isDescribing = true
+      const opening = openings
+      const isOpen = () => !life.ended && openings === opening
       try {
-        await describe(scope)
+        await describe(scope, isOpen)
         session.warn(NOT_SENT, false)
       } catch (error) {
         if (!life.ended) session.warn(failureText(error) || NOT_SENT, true)
       } finally {
         isDescribing = false
-        if (!life.ended && session.sharedShow().scope !== scope) describeSoon()
+        if (!life.ended && !(isOpen() && session.sharedShow().scope === scope)) describeSoon()
       }
     })
   }
@@ -72,6 +76,7 @@ export function sendShow(session: Session, first: SharedVersion, renewed: () => 
     if (!project || (project.id === announced.id && project.name === announced.name)) return
     const { id, name } = project
     if (id !== announced.id) {
+      openings += 1
       described = null
       renewed()
     }
