@@ -93,10 +93,14 @@ function roomOf(clock: HTMLElement): { width: number; height: number } | null {
   const [box, text] = [getComputedStyle(clock), getComputedStyle(label)]
   const sum = (...lengths: string[]) =>
     lengths.reduce((total, length) => total + (Number.parseFloat(length) || 0), 0)
-  if (clock.clientWidth < 1 || clock.clientHeight < label.offsetHeight + 8) return null
-  const taken =
-    label.offsetHeight + sum(box.paddingTop, box.paddingBottom, text.marginTop, text.marginBottom) + 3
-  return { width: clock.clientWidth, height: Math.max(1, clock.clientHeight - taken) }
+  const besideLabel = label.offsetWidth > 0 ? find('.digits', clock).offsetLeft - label.offsetLeft : 0
+  const above = besideLabel > 0 ? 0 : label.offsetHeight
+  if (clock.clientWidth < 1 || clock.clientHeight < above + 8) return null
+  const taken = above + sum(box.paddingTop, box.paddingBottom, text.marginTop, text.marginBottom) + 3
+  return {
+    width: clock.clientWidth - besideLabel,
+    height: Math.max(1, clock.clientHeight - taken),
+  }
 }
 
 const NOTICE = { smallest: 10, largest: 56, share: 0.42, rounds: 8 }
