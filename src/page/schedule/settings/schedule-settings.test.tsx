@@ -78,7 +78,8 @@ test('a plan is made, aimed, timed and deleted as it stands on the page', async 
 test('a plan names its next start only while plans start at all', async () => {
   const { player, desktop, page } = await openTab()
   const outlook = () => document.querySelector('.plan-outlook > :last-child')?.textContent
-  expect(outlook()).toMatch(/^下次：/)
+  // The year comes first in Chinese, whatever the system's language is.
+  expect(outlook()).toMatch(/^下次：\d{4}\/\d/)
   const stopped = { ...STATUS, clockResetRequired: true }
   await act(async () => desktop.emit('ombrixProSchedule.onStatus', stopped))
   expect(outlook()).toBe('系统时间已回拨，定时播放已暂停')
