@@ -161,17 +161,22 @@ function drawFullBars(on: Drawing, { plot, bars, barWidth }: SpectrumLayout, { a
   for (const x of bars) on.fillRect(x, top, barWidth, bottom - top)
 }
 
-/** In whole pixels of the screen, which need no smoothing. */
+/** Takes away what is too high, as one shape in whole pixels of the screen: a rectangle for each bar would cost more. */
 function drawBars(on: Drawing, { layout: { plot }, ratio, bars }: Ground, db: Float32Array): void {
-  const pixel = (band: number) => Math.round((band * bars.width) / db.length)
   on.save()
   on.resetTransform()
   on.globalCompositeOperation = 'copy'
   on.drawImage(bars, 0, 0)
+  on.globalCompositeOperation = 'destination-out'
+  on.beginPath()
+  on.moveTo(0, 0)
   for (const [band, level] of db.entries()) {
-    const from = pixel(band)
-    on.clearRect(from, 0, pixel(band + 1) - from, Math.round((levelToY(plot, level) - plot.top) * ratio))
+    const y = Math.round((levelToY(plot, level) - plot.top) * ratio)
+    on.lineTo(Math.round((band * bars.width) / db.length), y)
+    on.lineTo(Math.round(((band + 1) * bars.width) / db.length), y)
   }
+  on.lineTo(bars.width, 0)
+  on.fill()
   on.restore()
 }
 
