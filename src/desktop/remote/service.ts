@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import type { RemoteStatus } from '#shared/remote/records'
 import { thrownText } from '#shared/text/failure-text'
-import { type NetworkOptions, ProRemoteNetwork } from '../lan/addresses/network'
+import { hasAddress, type NetworkOptions, ProRemoteNetwork } from '../lan/addresses/network'
 import type { OpenServer } from '../lan/server'
 import { SerialQueue } from '../storage/serial-queue'
 import { Activity } from './activity'
@@ -264,6 +264,7 @@ export class ProRemote {
         published: this.#published,
         roomSecret: this.#credentials?.relaySecret ?? '',
         now: this.#now,
+        hasAddress: (address) => hasAddress(address, this.#options.network?.readInterfaces),
         token: (power) => this.#token(power),
         execute: (command, power, road) => this.#execute(command, power, road),
         onWatching: () => this.#monitorInterest.renew(),

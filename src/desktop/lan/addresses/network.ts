@@ -20,6 +20,13 @@ export interface NetworkOptions {
   now?(): number
 }
 
+/** Whether this computer has an address at the moment. */
+export const hasAddress = (
+  wanted: string,
+  readInterfaces: () => InterfaceListing = networkInterfaces,
+): boolean =>
+  Object.values(readInterfaces()).some((entries) => entries?.some(({ address }) => address === wanted))
+
 /**
  * Knows at which addresses other devices reach this computer. Each service keeps one of its own and starts it with
  * its server. It only reads what the system knows, and sends nothing.

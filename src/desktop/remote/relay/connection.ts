@@ -1,4 +1,3 @@
-import { networkInterfaces } from 'node:os'
 import { type ClientOptions, WebSocket } from 'ws'
 import { EXPIRED } from '#shared/remote/expired'
 import type { ActionReply } from '#shared/remote/records'
@@ -33,6 +32,8 @@ export interface RelayDesk {
   readonly published: Published
   readonly roomSecret: string
   now(): number
+  /** This computer has it at the moment. */
+  hasAddress(address: string): boolean
   token(power: Power): string
   execute(command: unknown, power: Power, road: CommandContext): Promise<ActionReply>
   onWatching(): void
@@ -175,7 +176,7 @@ export class RelayConnection {
   #watch(): void {
     if (Math.abs(this.#desk.now() - this.#lastInbound) > SILENCE_MS) this.close('heartbeat timeout')
     // The computer has moved to another network: nobody tells either end of the old connection.
-    else if (this.#from && !hasAddress(this.#from)) this.close('network changed')
+    else if (this.#from && !this.#desk.hasAddress(this.#from)) this.close('network changed')
   }
 
   #end(): void {
@@ -275,9 +276,6 @@ export class RelayConnection {
     return true
   }
 }
-
-const hasAddress = (wanted: string) =>
-  Object.values(networkInterfaces()).some((entries) => entries?.some(({ address }) => address === wanted))
 
 const isSameLibrary = (one: Delivered | null, other: Delivered) =>
   one !== null && one.tracks === other.tracks && one.textCuesRevision === other.textCuesRevision

@@ -1,14 +1,9 @@
+import { networkInterfaces } from 'node:os'
 import { afterEach, expect, test, vi } from 'vitest'
 import { OnlineService } from '../../../../tests/harness/online-service'
 import { RelayService } from '../../../../tests/harness/relay-service'
 import { askAsPhone, type PhoneRequest } from '../testing/phone'
 import { createService, PAGES, published } from '../testing/service'
-
-let hasMoved = false
-vi.mock('node:os', async (original) => {
-  const os = await original<typeof import('node:os')>()
-  return { ...os, networkInterfaces: () => (hasMoved ? {} : os.networkInterfaces()) }
-})
 
 let service: OnlineService | null = null
 afterEach(async () => {
@@ -127,7 +122,9 @@ test('a relay that says nothing any more is left for a new connection', async ()
 
 test('a computer that has moved to another network connects anew at once', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  const { becomes, relay } = await open()
+  let hasMoved = false
+  const readInterfaces = () => (hasMoved ? {} : networkInterfaces())
+  const { becomes, relay } = await open({ network: { readEntries: () => [], readInterfaces } })
   hasMoved = true
   vi.advanceTimersByTime(5000)
   await expect.poll(() => relay.frames.filter(({ type }) => type === 'hello').length).toBe(2)
