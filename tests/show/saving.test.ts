@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
 import { prepareShow } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
+import { until } from '../harness/processes'
 
 let app: PlayerApp
 afterEach(() => app?.end())
@@ -58,6 +59,8 @@ test('the music plays through every question, and the last choice is kept', asyn
   const question = await app.window('确认结束本次使用')
   await stillPlays()
   await question.keyboard.press('Enter').catch(() => {})
+  // A second close while it still stands would only bring it to the front.
+  await until('the question to close', () => question.isClosed())
 
   const file = join(app.folder, 'state.json')
   await rename(file, `${file}.away`)
