@@ -34,7 +34,7 @@ export function sendFile(response: ServerResponse, path: string, range?: ByteRan
  * Sends a stream and lets go of it the moment the client goes away: changing the selected cue cancels the
  * loading of the one before, and each would keep its file open. Rejects when the source fails.
  */
-export function sendStream(response: ServerResponse, source: Readable): Promise<void> {
+function sendStream(response: ServerResponse, source: Readable): Promise<void> {
   return new Promise((resolve, reject) => {
     if (response.destroyed || response.writableEnded) {
       source.destroy()
