@@ -14,7 +14,9 @@ export function keepForm(files: LoopFiles, deck: Deck, heard: () => Track, isAtR
   if (deck.disposed || deck.pending || deck.exchange) return
   const track = heard()
   files.prepare(track)
-  const sounds = !deck.audio.paused
+  const { paused, playbackRate } = deck.audio
+  const rests = playbackRate === 0
+  const sounds = !paused && !rests
   const range = files.betterForm(deck.decoder.range, track, sounds)
   if (range === undefined) {
     forgetWish(deck)
@@ -26,6 +28,8 @@ export function keepForm(files: LoopFiles, deck: Deck, heard: () => Track, isAtR
   } else {
     forgetWish(deck)
     replaceDecoder(deck, deck.open(track, range, deck.position))
+    // The last one's sound may still be on its way.
+    if (rests) deck.audio.playbackRate = 0
   }
 }
 

@@ -14,7 +14,7 @@ export function restDecoder(deck: Deck): void {
 
 /** Waits until the graph holds nothing of the old place any more; a decoder that was silent is ready at once. */
 export async function decoderRested({ audio, envelope: { context }, timer }: Deck): Promise<void> {
-  if (audio.paused || audio.playbackRate !== 0) return
+  if (audio.playbackRate !== 0) return
   await new Promise<void>((resolve) => timer(NOTICE_MS, resolve))
   const empty = context.currentTime + OLD_PLACE_SECONDS
   await new Promise<void>((resolve) => {

@@ -2,6 +2,7 @@ import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
 import { type Deck, nextGeneration } from '../../audio/decks/deck'
 import { confirmEnvelope, silenceDeck } from '../../audio/decks/envelope'
+import { keepForm } from '../../audio/decks/form'
 import { playbackSettingsKey, trackForDeck } from '../../audio/decks/gain'
 import { restDecoder } from '../../audio/decks/rest'
 import type { PlayerCore } from '../core/core'
@@ -21,7 +22,7 @@ export interface DeckStart {
 
 /** Takes a deck for a new start: silent, at the right place, every older start void. Answers the new generation. */
 export function beginDeck(
-  { memory, moments }: PlayerCore,
+  { memory, moments, loopFiles }: PlayerCore,
   deck: Deck,
   track: Track,
   start: DeckStart,
@@ -36,7 +37,6 @@ export function beginDeck(
   const endsByHand = start.resumePaused && memory.manualEnds.get(track.id) === deck.generation
   memory.startCommands.set(deck, start.command)
   deck.generation = nextGeneration()
-  deck.pending = true
   deck.playRequested = true
   deck.stopRequest = undefined
   deck.waiting = false
@@ -47,6 +47,9 @@ export function beginDeck(
   deck.isFadingOut = false
   const chosen = start.position !== undefined && start.position < cueOut ? start.position : cueIn
   const moves = start.position !== undefined || start.restart || outside
+  // The points of a loop may have been moved while it sounded.
+  if (moves) keepForm(loopFiles, deck, () => track, true)
+  deck.pending = true
   if (moves) deck.moveTo(chosen)
   deck.knownPass = deck.pass
   deck.lastPass = track.loop ? Number.POSITIVE_INFINITY : deck.pass

@@ -142,6 +142,17 @@ it('a moved out point ends the running pass, and the next one has the new range'
   expect(player.heard()).toEqual({ [`/media/${SONG}`]: 1 })
 })
 
+it('a loop that is started anew while it sounds begins and turns at its new points', async () => {
+  const { player, deck } = await looping({ loop: true })
+  await player.open('song')
+  await player.advance(1)
+  player.ops.patchTrack('song', { cueIn: 5, cueOut: 17 })
+  await player.advance(1)
+  await player.open('song')
+  await player.advance(11)
+  expect(deck().position).toBeCloseTo(16, 0)
+})
+
 it('the fades of a loop go along with its out point', async () => {
   const { player, deck } = await looping({ loop: true, fadeIn: 1 })
   await player.open('song')
