@@ -62,6 +62,19 @@ it('is heard again with the next start after an output change that could not be 
   expect(player.heard()).toEqual({ song: 1 })
 })
 
+it('is heard again once lost outputs are back, though the operator has chosen one meanwhile', async () => {
+  const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
+  await player.open('song')
+  const devices = player.audio.devices.splice(0)
+  player.audio.contexts[0]!.failOutput()
+  await player.advance(0.5)
+  void player.ops.changeOutput('desk')
+  await player.advance(1)
+  player.audio.devices.push(...devices)
+  await player.advance(2)
+  expect(player.heard()).toEqual({ song: 1 })
+})
+
 it('is heard again after the system’s sound has failed under a playing card, also when it fails twice', async () => {
   const player = await go({ cards: [{ name: 'song' }] })
   await player.open('song')

@@ -1,3 +1,4 @@
+import type { Stop } from '#shared/scope'
 import { attempt } from '../../audio/graph'
 import { createProgramOutputHandoff } from '../../audio/outputs/handoff'
 import { isSystemDefaultOutput } from '../../audio/outputs/system-volume'
@@ -8,6 +9,9 @@ import { createSystemVolume } from './system-volume'
 /** The system's volume is left alone for this long after the operator or the system moved it. */
 export const QUIET_MS = 1600
 
+/** An output to which the programme could not go back is tried again this often. */
+const FIND_MS = 1000
+
 export const wholeVolume = (value: number) => Math.min(100, Math.max(0, Math.round(value)))
 
 /** What is going on with the programme's output; answers that come late compare it. */
@@ -15,7 +19,7 @@ export interface OutputMemory {
   /** Raised when an output change begins. */
   epoch: number
   changing: boolean
-  /** A failed change could not be undone: the programme is mute until a start or a change routes it. */
+  /** A failed change could not be undone: the programme is mute until its output is back, or a change routes it. */
   routeUnknown: boolean
   /** Raised by each move of the operator's slider. */
   intent: number
@@ -26,7 +30,7 @@ export interface OutputMemory {
 
 /** The operator's volume, the programme's fader and the move from one output to another. */
 export function createVolume(core: PlayerCore): VolumeOps {
-  const { env, store, engine, desktop, scope } = core
+  const { env, store, engine, desktop, scope, ops } = core
   const output: OutputMemory = {
     epoch: 0,
     changing: false,
@@ -62,10 +66,22 @@ export function createVolume(core: PlayerCore): VolumeOps {
       output.routeUnknown = !routeKnown
       output.changing = false
       raiseRevision()
+      if (!routeKnown) findBack()
     },
   })
   handoff.activate()
   scope.add(() => handoff.dispose())
+
+  let stopFinding: Stop = () => {}
+  scope.add(() => stopFinding())
+  /** What plays is heard again once its output is back, also when nobody starts another card. */
+  function findBack(): void {
+    stopFinding()
+    stopFinding = env.timer(FIND_MS, async () => {
+      if (!output.routeUnknown || output.changing) return
+      if (!(await ops.preparePlayback(() => true)) && !scope.ended) findBack()
+    })
+  }
 
   const faderVolume = () => (system.available() ? 100 : store.get().volume)
 
