@@ -14,7 +14,8 @@ export interface CheckAnswer {
 }
 
 /** Brings to the cards what checks have found. */
-export function createCheckAnswers({ env, store, memory, library, engine, desktop, scope, ops }: PlayerCore) {
+export function createCheckAnswers(core: PlayerCore) {
+  const { env, store, memory, library, engine, desktop, seeks, scope, ops } = core
   const answers = new Map<string, CheckAnswer>()
   /** Cards that may play before their full check is done, with the address that the browser plays. */
   const playable = new Map<string, string>()
@@ -26,12 +27,16 @@ export function createCheckAnswers({ env, store, memory, library, engine, deskto
   }
   store.watch((state) => state.playingIds, flushSoon)
 
-  /** A card that sounds or is paused keeps its file: another one would take it out of the operator's hands. */
+  /**
+   * A card that sounds or is paused keeps its file: another one would take it out of the operator's hands, as it would a
+   * place that was chosen on the silent waveform.
+   */
   function mustWait({ source, patch }: CheckAnswer): boolean {
     const track = library.track(source.id)
     if (!playable.has(source.id) || !track || !isAudioTrack(track)) return false
     const { status, src } = patch(track)
     if (status === 'ready' && src === track.src) return false
+    if (status === 'ready' && seeks.get(track, ops.desiredOutputBus(track)) !== undefined) return true
     const deck = engine.decks.get(source.id)
     return (deck !== undefined && isBusy(deck)) || memory.pausedPlayback.has(source.id)
   }

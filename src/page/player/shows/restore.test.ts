@@ -150,6 +150,32 @@ it.each([
   expect(player.card('a')).toMatchObject(checked)
 })
 
+it('a place that was chosen on a silent card outlasts a late check that finds another file for it', async () => {
+  let finish = () => {}
+  const copy = { id: media('f'), url: mediaAddress(media('f')), extension: '.wav' } as ImportedMedia
+  const show = testShow([{ name: 'a', mediaId: media('a'), src: undefined, fadeOut: 0 }])
+  const desktop = createTestDesktop(testLibrary([show]), {
+    'ombrixDesktop.inspectAudioAsset': (id) =>
+      id === media('f')
+        ? asset(180)
+        : new Promise((resolve) => {
+            finish = () => resolve({ ok: true, asset: { ...asset(180).asset, needsPreparation: true } })
+          }),
+    'ombrixDesktop.prepareAudioPlayback': () => ({ ok: true, asset: copy }),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  await player.open('a')
+  await player.advance(0.5)
+  await player.press('Escape')
+  player.select('a')
+  player.ops.seekTo(0.5)
+  finish()
+  await player.advance(3)
+  await player.press('Enter')
+  await player.advance(1)
+  expect(player.media('a').currentTime).toBeCloseTo(91, 0)
+})
+
 it('a start that was stopped during its check stays silent', async () => {
   let finish = () => {}
   const show = testShow([{ name: 'a', mediaId: media('a'), src: undefined }])
