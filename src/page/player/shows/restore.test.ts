@@ -259,3 +259,23 @@ it('tries a check again that the desktop side put off while music played', async
   await player.advance(0.5)
   expect(player.store.get().playingId).toBe('a')
 })
+
+it.each(['native_worker_unavailable', 'preparation_deferred'] as const)(
+  'a card plays that the browser can play, though the tool that checks it can’t run, after %s',
+  async (first) => {
+    const codes = [first]
+    const desktop = createTestDesktop(
+      testLibrary([testShow([{ name: 'a', mediaId: media('a'), src: undefined }])]),
+      {
+        'ombrixDesktop.inspectAudioAsset': () => ({
+          ok: false,
+          error: { code: codes.pop() ?? 'native_worker_unavailable', message: 'no tool' },
+        }),
+      },
+    )
+    const player = await go({ desktop: desktop.bridge })
+    await player.open('a')
+    await player.advance(0.2)
+    expect(player.store.get()).toMatchObject({ playingIds: ['a'], errorNotice: null })
+  },
+)

@@ -44,7 +44,10 @@ export async function checkBeforeStart(core: PlayerCore, start: StartRequest): P
   if (ops.isRestoredResourcePending(id)) {
     const track = await checkedUnlessOvertaken(core, start, read, () => ops.prepareRestoredTracks([id]))
     if (!track) return null
-    if (track.status !== 'ready') return marker ? null : refuse(track.error || CHECK_UNFINISHED, 'error')
+    // A check that came to no end is made once more, as if it had been made long ago.
+    if (track.status !== 'ready' && (marker || !isUnconfirmed(track))) {
+      return marker ? null : refuse(track.error || CHECK_UNFINISHED, 'error')
+    }
   }
 
   let track = read()
@@ -109,7 +112,10 @@ async function recheck(
 ): Promise<AudioTrack | null> {
   let patchFor: PatchOfCheck = () => ({})
   const latest = await checkedUnlessOvertaken(core, start, read, async () => {
-    patchFor = await firstAnswer(inspect(core, track), askBrowser(core, track))
+    const browser = askBrowser(core, track)
+    patchFor = await firstAnswer(inspect(core, track), browser)
+    // A check that comes to no end proves nothing, however soon it says so.
+    if (patchFor(track).status === 'checking') patchFor = (await browser) ?? patchFor
   })
   if (!latest || !sameFile(latest, track)) return null
   if (start.independent && latest.solo && !track.solo) return null
