@@ -100,7 +100,7 @@ export function createSelection(core: PlayerCore): SelectionOps {
         ops.setSelection(own.includes(track.id) ? track.id : (own[0] ?? null), own)
         ops.followSelectedPlayback(own, track.id)
       })
-      if (by === 'phone') moments.tell('phoneSelected', { before })
+      moments.tell('selected', { by, before })
       if (store.get().selection.ids.includes(track.id)) preload(track)
     },
 

@@ -38,8 +38,8 @@ interface Happenings {
   command: Command
   /** Somebody changes what the hall hears otherwise, such as its volume; told before it happens. */
   mix: null
-  /** A phone has chosen a card; told with what was selected before. */
-  phoneSelected: { readonly before: SelectionRecord }
+  /** Somebody has chosen a card; told with what was selected before. */
+  selected: { readonly by: Person; readonly before: SelectionRecord }
   /** A start takes its deck; it may still fail. `afresh` is false where a paused card goes on. */
   starting: MeantCard & { readonly afresh: boolean }
   /** A start is really heard: once for each start. `from` is the view in which the card was started. */
@@ -61,7 +61,7 @@ export class Moments {
   readonly #hearers: Hearers = {
     command: new Entries(),
     mix: new Entries(),
-    phoneSelected: new Entries(),
+    selected: new Entries(),
     starting: new Entries(),
     sounding: new Entries(),
     ended: new Entries(),

@@ -343,7 +343,11 @@ export interface NavigationOps {
   ): void
   /** A selected card that just stopped counts as the show's progress: "next" goes past it. */
   retainSelectedProgress(id: string, route: OutputBus): void
-  navigationDecision(direction: NavigationDirection, route?: OutputBus): NavigationDecision
+  navigationDecision(
+    direction: NavigationDirection,
+    route?: OutputBus,
+    selection?: SelectionRecord,
+  ): NavigationDecision
   /**
    * Plays the next or the previous card; null when it sounds. A refusal isn't shown: the caller knows who has to read it.
    * A phone moves the main output, and only the show that it lists.

@@ -1,18 +1,13 @@
 import type { PlayerCore } from '../core/core'
-import type { SelectionRecord } from '../core/state'
+import { seenSelection } from './seen-selection'
 import { UNSEEN_MS } from './who-wins'
 
 /** Lets the operator's key and a phone that mean the same at the same moment do it once. */
-export function playTogether({ env, store, moments, ops }: PlayerCore) {
+export function playTogether(core: PlayerCore) {
+  const { env, store, moments, ops } = core
+  const seenBy = seenSelection(core)
   /** What sounded before a phone's command that nobody at the computer has seen yet. */
   let before: { readonly at: number; readonly ids: readonly string[] } | null = null
-
-  /** What the operator has selected, where a phone has chosen something else since. */
-  let own: {
-    readonly at: number
-    readonly selection: SelectionRecord
-    readonly since: SelectionRecord
-  } | null = null
 
   const playing = () =>
     ops.readDecks().flatMap(({ id, phase, stop }) => (phase === 'silent' || stop ? [] : [id]))
@@ -29,17 +24,11 @@ export function playTogether({ env, store, moments, ops }: PlayerCore) {
     if (by === 'phone' && !unseen()) before = { at: env.now(), ids: playing() }
   })
 
-  const ownSelection = (now: SelectionRecord) =>
-    own?.since === now && env.now() - own.at < UNSEEN_MS ? own.selection : null
-  moments.on('phoneSelected', ({ before }) => {
-    own = { at: env.now(), selection: ownSelection(before) ?? before, since: store.get().selection }
-  })
-
   return {
     /** The key means the cards that were selected when the operator reached for it. */
     giveSelectionBack(): void {
-      const selection = ownSelection(store.get().selection)
-      if (selection?.primaryId) ops.setSelection(selection.primaryId, selection.ids)
+      const { primaryId, ids } = seenBy('operator', env.now())
+      if (primaryId && ids !== store.get().selection.ids) ops.setSelection(primaryId, ids)
     },
 
     /** The key was to pause or go on, and a phone has just done it. */

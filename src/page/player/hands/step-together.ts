@@ -5,9 +5,15 @@ import type { Refusal } from '../core/guards'
 import type { Caller, MeantCard, Person } from '../core/moments'
 import type { NavigationOps } from '../core/ops'
 import type { SelectionRecord } from '../core/state'
+import { seenSelection } from './seen-selection'
 import { UNSEEN_MS } from './who-wins'
 
-type Step = (direction: NavigationDirection, by: Person) => Promise<Refusal | null>
+/** `selection`: what counts as selected for it. */
+type Step = (
+  direction: NavigationDirection,
+  by: Person,
+  selection: SelectionRecord,
+) => Promise<Refusal | null>
 
 /** The newest way on to another card: a step, or the start of the very card that the next step would have brought. */
 interface GoneOn {
@@ -28,11 +34,14 @@ interface GoneOn {
  */
 export function stepTogether(core: PlayerCore, step: Step): NavigationOps['navigateTrack'] {
   const { env, store, library, moments, ops } = core
+  const seenBy = seenSelection(core)
   let newest: GoneOn | null = null
+  let commandAt = Number.NEGATIVE_INFINITY
   /** The cards of the newest command, whatever it was. */
   let meant: readonly MeantCard[] = []
   const now = () => ({ at: env.now(), selection: store.get().selection, cards: meant })
   moments.on('command', ({ kind, by, cards }) => {
+    commandAt = env.now()
     newest = null
     meant = cards
     if ((kind !== 'start' && kind !== 'group') || by === 'sync') return
@@ -56,18 +65,20 @@ export function stepTogether(core: PlayerCore, step: Step): NavigationOps['navig
   }
 
   /** Whether who steps now wants what this has brought already. */
-  function isDone(gone: GoneOn, { direction, bus, by, at }: Pick<GoneOn, 'direction' | 'bus' | 'by' | 'at'>) {
-    const isSame =
-      gone.direction === direction && gone.bus === bus && gone.selection === store.get().selection
+  function isDone(gone: GoneOn, wanted: Omit<GoneOn, 'isStep' | 'outcome' | 'cards'>) {
+    const { direction, bus, by, at, selection } = wanted
+    const isSame = gone.direction === direction && gone.bus === bus && gone.selection === selection
     const isOther = gone.by !== by || (by === 'phone' && gone.isStep)
     return isSame && isOther && at - gone.at < UNSEEN_MS
   }
 
   return (direction, by = 'operator', tap) => {
-    const bus = by === 'phone' ? 'main' : ops.navigationDecision(direction).route
-    if (newest && isDone(newest, { direction, bus, by, at: tap?.at ?? env.now() })) return join(newest, by)
+    const at = tap?.at ?? env.now()
+    const selection = seenBy(by, at, commandAt)
+    const bus = by === 'phone' ? 'main' : ops.navigationDecision(direction, undefined, selection).route
+    if (newest && isDone(newest, { direction, bus, by, at, selection })) return join(newest, by)
     if (tap?.isOvertaken) return Promise.resolve({})
-    const outcome = step(direction, by)
+    const outcome = step(direction, by, selection)
     // What it commands itself has been told by now: whatever else comes makes the next step another one.
     newest = { ...now(), direction, bus, by, isStep: true, outcome }
     return outcome

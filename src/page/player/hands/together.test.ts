@@ -131,6 +131,22 @@ it('who selects another card before he steps means that one', async () => {
   expect(player.heard()).toEqual({ d: 1 })
 })
 
+it('who steps means the next card that he saw, whatever another one has selected since', async () => {
+  const { player } = await stage(true)
+  player.ops.selectTrack(player.card('d'), 'replace', 'phone')
+  await player.advance(0.1)
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ b: 1 })
+  const at = player.env.now()
+  await player.advance(1)
+  player.select('d')
+  await player.advance(1)
+  void player.ops.navigateTrack(1, 'phone', { at, isOvertaken: false })
+  await player.advance(1)
+  expect(player.heard()).toEqual({ c: 1 })
+})
+
 it('a key that answers what a phone did does its own', async () => {
   const { player, phone } = await stage(true)
   phone.pause()

@@ -38,8 +38,13 @@ export function createNavigation(core: PlayerCore): NavigationOps {
 
   const isSilent = (id: string) => engine.decks.get(id)?.audio.paused !== false
 
-  function decide(direction: 1 | -1, forced?: OutputBus, by: Person = 'operator'): NavigationDecision {
-    const { selection, projects } = store.get()
+  function decide(
+    direction: 1 | -1,
+    forced?: OutputBus,
+    selection = store.get().selection,
+    by: Person = 'operator',
+  ): NavigationDecision {
+    const { projects } = store.get()
     const selected = library.track(selection.primaryId)
     const route = forced ?? (selected ? ops.desiredOutputBus(selected) : 'main')
     const here = memory.bus[route]
@@ -108,11 +113,11 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       ops.transportChanged()
     },
 
-    navigationDecision: (direction, route) => decide(direction, route),
+    navigationDecision: decide,
 
-    navigateTrack: stepTogether(core, async (direction, by) => {
+    navigateTrack: stepTogether(core, async (direction, by, selection) => {
       if (guards.commands()) return {}
-      const decision = decide(direction, by === 'phone' ? 'main' : undefined, by)
+      const decision = decide(direction, by === 'phone' ? 'main' : undefined, selection, by)
       const { track, scope, route } = decision
       const elsewhere = scope && scope.projectId !== store.get().activeProjectId
       if (by === 'phone' && elsewhere) return { message: REFUSED.otherShow }
