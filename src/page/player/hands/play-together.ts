@@ -4,13 +4,16 @@ import { UNSEEN_MS } from './who-wins'
 
 /** Lets the operator's key and a phone that mean the same at the same moment do it once. */
 export function playTogether(core: PlayerCore) {
-  const { env, store, moments, ops } = core
+  const { env, store, memory, moments, ops } = core
   const seenBy = seenSelection(core)
   /** What sounded before a phone's command that nobody at the computer has seen yet. */
   let before: { readonly at: number; readonly ids: readonly string[] } | null = null
 
-  const playing = () =>
-    ops.readDecks().flatMap(({ id, phase, stop }) => (phase === 'silent' || stop ? [] : [id]))
+  /** A card that waits for its check has no deck yet. */
+  const playing = () => [
+    ...ops.readDecks().flatMap(({ id, phase, stop }) => (phase === 'silent' || stop ? [] : [id])),
+    ...memory.inspections.keys(),
+  ]
   const unseen = () => (before && env.now() - before.at < UNSEEN_MS ? before.ids : null)
   /** The next key is an answer to what is seen by then. */
   const once = (isDone: boolean) => {

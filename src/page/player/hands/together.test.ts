@@ -112,6 +112,21 @@ it('a phone isn’t told that its card failed while the operator starts the same
   expect([await answer, player.store.get().playingIds]).toEqual([null, ['b']])
 })
 
+it('a phone and the operator who both begin with a card that was never checked have it done once', async () => {
+  const mediaId = 'a'.repeat(64)
+  const cards = [{ name: 'a', mediaId, src: `/media/${mediaId}` }]
+  const desktop = createTestDesktop(testLibrary([testShow(cards)]), {
+    'ombrixDesktop.inspectAudioAsset': () => new Promise(() => {}),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  player.select('a')
+  void player.ops.playCue(player.card('a'), { by: 'phone', restart: false })
+  await player.advance(0.05)
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.store.get().playingIds).toEqual(['a'])
+})
+
 it('a phone that goes on at once from the card that it has just played does so', async () => {
   const { player, phone } = await stage(false)
   void phone.play()
