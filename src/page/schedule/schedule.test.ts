@@ -174,6 +174,26 @@ test('whoever takes over the hall ends the run; a marker’s card and the ears d
   expect(player.store.get().scheduledRun).toBeNull()
 })
 
+test('a key that is pressed just as a plan begins leaves its song playing; between two songs it pauses', async () => {
+  const cards = ['song', 'next'].map((name, slot) => ({ name, slot, cueOut: 5 }))
+  const { player, ring } = await withPlans({ cards })
+  player.env.preferences.set({ postFadeOut: true })
+  player.select('song')
+  for (const key of ['Enter', 'Space']) {
+    await player.press('Escape')
+    ring({ mode: 'sequence' })
+    await player.advance(0.2)
+    await player.press(key)
+    await player.advance(1)
+    expect(player.heard()).toEqual({ song: 1 })
+  }
+  await player.advance(4)
+  expect(player.heard()).toEqual({ next: 1 })
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.heard()).toEqual({})
+})
+
 test('a damaged file is passed over, at the start and in the middle', async () => {
   const cards = ['bad', 'a', 'worse', 'b'].map((name, slot) => ({ name, slot, cueOut: 3 }))
   const { player, due } = await withPlans({ cards })

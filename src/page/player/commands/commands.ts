@@ -16,7 +16,7 @@ const NOTHING_SELECTED = '请先单击选择一首音乐'
 /** The everyday commands of the transport: play, pause, go on, seek. */
 export function createCommands(core: PlayerCore): CommandOps {
   const { env, store, memory, library, guards, moments, engine, seeks, derived, ops } = core
-  const phones = playTogether(core)
+  const others = playTogether(core)
 
   /** Withdraws what waits to start, and decks that were opened for it; true when there was something. */
   function cancelStarts(): boolean {
@@ -48,7 +48,7 @@ export function createCommands(core: PlayerCore): CommandOps {
 
   return {
     playSelectionCommand() {
-      phones.giveSelectionBack()
+      others.giveSelectionBack()
       const { selected } = derived.readSelection()
       // Notes can be opened even while nothing may be played.
       if (selected && !isAudioTrack(selected)) return moments.tell('textCard', selected)
@@ -56,7 +56,7 @@ export function createCommands(core: PlayerCore): CommandOps {
       const { ids } = store.get().selection
       const { playingId } = store.get()
       const meant = ids.length > 0 ? ids : playingId ? [playingId] : []
-      if (phones.hasStarted(meant)) return
+      if (others.hasStarted(meant)) return
       const active = meant.filter((id) => {
         const deck = engine.decks.get(id)
         return deck && isBusy(deck)
@@ -93,8 +93,8 @@ export function createCommands(core: PlayerCore): CommandOps {
     },
 
     toggleCurrentPlayback() {
-      if (phones.hasToggled()) return
-      phones.giveSelectionBack()
+      if (others.hasToggled()) return
+      others.giveSelectionBack()
       const track = cardToToggle()
       const { selected } = derived.readSelection()
       const meant = track ?? selected

@@ -1,12 +1,13 @@
 import type { PlayerCore } from '../core/core'
+import type { Caller } from '../core/moments'
 import { seenSelection } from './seen-selection'
 import { UNSEEN_MS } from './who-wins'
 
-/** Lets the operator's key and a phone that mean the same at the same moment do it once. */
+/** Lets the operator's key and a phone or a plan that mean the same at the same moment do it once. */
 export function playTogether(core: PlayerCore) {
   const { env, store, memory, moments, ops } = core
   const seenBy = seenSelection(core)
-  /** What sounded before a phone's command that nobody at the computer has seen yet. */
+  /** What sounded before a command of theirs that nobody at the computer has seen yet. */
   let before: { readonly at: number; readonly ids: readonly string[] } | null = null
 
   /** A card that waits for its check has no deck yet. */
@@ -21,10 +22,17 @@ export function playTogether(core: PlayerCore) {
     return isDone
   }
 
+  let endedAt = Number.NEGATIVE_INFINITY
+  moments.on('ended', () => {
+    endedAt = env.now()
+  })
+  /** With the next card of a plan nothing begins: whoever presses a key then has heard music. */
+  const beginsPlan = (by: Caller) => by === 'schedule' && env.now() - endedAt >= UNSEEN_MS
+
   moments.on('command', ({ by }) => {
     if (by === 'operator') before = null
-    // One command of a phone can lead to others.
-    if (by === 'phone' && !unseen()) before = { at: env.now(), ids: playing() }
+    // One command can lead to others.
+    if ((by === 'phone' || beginsPlan(by)) && !unseen()) before = { at: env.now(), ids: playing() }
   })
 
   return {
@@ -34,13 +42,13 @@ export function playTogether(core: PlayerCore) {
       if (primaryId && ids !== store.get().selection.ids) ops.setSelection(primaryId, ids)
     },
 
-    /** The key was to pause or go on, and a phone has just done it. */
+    /** The key was to pause or go on, and that has just been done. */
     hasToggled(): boolean {
       const earlier = unseen()
       return once(earlier !== null && earlier.length > 0 !== playing().length > 0)
     },
 
-    /** The key was to play these cards, and a phone has just started them. */
+    /** The key was to play these cards, and they have just been started. */
     hasStarted(ids: readonly string[]): boolean {
       const earlier = unseen()
       if (!earlier || ids.length === 0) return false
