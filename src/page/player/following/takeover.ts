@@ -28,7 +28,7 @@ function listOf(core: PlayerCore, id: string): PlaybackList | undefined {
   return startList(core, track, undefined, pinned)
 }
 
-/** "Next", and a running sequence, go on from where the leading computer was. */
+/** "Next", and a running sequence, go on from the leading card, which another computer or a marker has started. */
 export function keepPlace(core: PlayerCore): void {
   const { engine, library, memory, ops, store } = core
   const { playingId } = store.get()

@@ -5,6 +5,7 @@ import type { Refusal } from '../core/guards'
 import type { Caller, MeantCard, Person } from '../core/moments'
 import type { NavigationOps } from '../core/ops'
 import type { SelectionRecord } from '../core/state'
+import { keepPlace } from '../following/takeover'
 import { seenSelection } from './seen-selection'
 import { UNSEEN_MS } from './who-wins'
 
@@ -41,22 +42,33 @@ export function stepTogether(core: PlayerCore, step: Step): NavigationOps['navig
   let meant: readonly MeantCard[] = []
   const now = () => ({ at: env.now(), selection: store.get().selection, cards: meant })
   moments.on('command', ({ kind, by, cards }) => {
+    const isStart = (kind === 'start' || kind === 'group') && by !== 'sync'
+    const next = isStart ? ops.navigationDecision(1) : null
+    const isNext = next !== null && cards.some(({ id, bus }) => id === next.track?.id && bus === next.route)
+    // A jingle that a marker lays on top leaves the show where it is.
+    if (by === 'marker' && !isNext) return
     commandAt = env.now()
-    newest = null
     meant = cards
-    if ((kind !== 'start' && kind !== 'group') || by === 'sync') return
-    const { track, route } = ops.navigationDecision(1)
-    if (!cards.some(({ id, bus }) => id === track?.id && bus === route)) return
-    newest = { ...now(), direction: 1, bus: route, by, isStep: false, outcome: Promise.resolve(null) }
+    newest = isNext
+      ? { ...now(), direction: 1, bus: next.route, by, isStep: false, outcome: Promise.resolve(null) }
+      : null
   })
 
   /** What others have started is his as well, and ends what it has come on top of, as a step does. */
   function join(gone: GoneOn, by: Person): GoneOn['outcome'] {
     const { bus, cards, isStep, outcome } = gone
     moments.tell('command', { kind: 'navigate', by, cards })
+    const isOnTop = gone.by === 'marker'
+    if (isOnTop && bus === 'main') {
+      // The show stands at that card from now on, and goes on from there.
+      const { id } = cards[0]!
+      ops.setSelection(id)
+      ops.followSelectedPlayback([id], id)
+      keepPlace(core)
+    }
     // His next press is a step of its own, also when a phone has joined meanwhile.
-    newest = by === 'operator' ? { ...gone, by } : gone
-    if (isStep || cards.some(({ id }) => library.track(id)?.solo)) return outcome
+    newest = { ...gone, ...(by === 'operator' && { by }), selection: store.get().selection }
+    if (isStep || (!isOnTop && cards.some(({ id }) => library.track(id)?.solo))) return outcome
     for (const deck of ops.readDecks()) {
       const isOther = deck.bus === bus && deck.phase !== 'silent' && !cards.some(({ id }) => id === deck.id)
       if (isOther && !deck.stop) ops.fadeAndStopDeck(deck.id)

@@ -67,7 +67,8 @@ it.each([
   ['the operator', true, (play: Start) => play(), 'phone'],
   ['the operator, over other music', false, (play: Start) => play(), 'phone'],
   ['a phone', true, (play: Start) => play({ by: 'phone' }), 'operator'],
-  ['a marker', false, (play: Start) => play({ kind: 'marker' }), 'operator'],
+  ['a marker', true, (play: Start) => play({ kind: 'marker' }), 'operator'],
+  ['a marker, over other music', false, (play: Start) => play({ kind: 'marker' }), 'phone'],
 ] as const)(
   'the next card is not skipped by who steps to it just when %s starts it',
   async (_, solo, start, by) => {
@@ -81,8 +82,23 @@ it.each([
     void player.ops.navigateTrack(1, by)
     await player.advance(1)
     expect(player.heard()).toEqual({ b: 1 })
+    await player.press('Escape')
+    await player.press('PageDown')
+    await player.advance(1)
+    expect(player.heard()).toEqual({ c: 1 })
   },
 )
+
+it('two who step to the next card mean the same one, though its marker plays another on top', async () => {
+  const { player, phone } = await stage(true)
+  void phone.next()
+  await player.advance(0.1)
+  void player.ops.playCue(player.card('d'), { kind: 'marker' })
+  await player.advance(0.1)
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ b: 1, d: 1 })
+})
 
 it('a phone isn’t told that its card failed while the operator starts the same one', async () => {
   const [first, next] = ['a'.repeat(64), 'b'.repeat(64)]
