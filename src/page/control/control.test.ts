@@ -151,8 +151,9 @@ test.each<[string, (midi: TestMidi) => void, string]>([
   expect(control.chosen.get()?.id).toBe(id)
 })
 
-test('pads that come back are heard beside the device that was played meanwhile', async () => {
+test('pads and a pedal that come back are heard beside the device that was played meanwhile', async () => {
   const { midi, fired, learn } = await start('pads', 'keys')
+  learn('next', 'pads', ...KNOB(127))
   learn('play', 'pads', ...NOTE(60))
   midi.send('pads', ...NOTE(60, 0))
   midi.unplug('pads')
@@ -161,7 +162,8 @@ test('pads that come back are heard beside the device that was played meanwhile'
     midi.send(name, ...NOTE(60))
     midi.send(name, ...NOTE(60, 0))
   }
-  expect(fired).toEqual(['play', 'play', 'play'])
+  midi.send('pads', ...KNOB(127))
+  expect(fired).toEqual(['play', 'play', 'play', 'next'])
 })
 
 test('timecode hears the input without MIDI control, and locks its own fields', async () => {

@@ -1,5 +1,5 @@
 import { isContinuous, type MidiAction } from '#shared/control/actions'
-import { isMidiBinding, replaceMidiBinding } from '#shared/control/bindings'
+import { isMidiBinding, midiBindingKey, replaceMidiBinding } from '#shared/control/bindings'
 import type { ProControlConfig } from '#shared/control/config'
 import { type MidiMessage, parseMidiMessage } from '#shared/control/messages'
 import { isPress, type MidiCommand, MidiTrigger } from '#shared/control/trigger'
@@ -69,7 +69,7 @@ export function createControl(player: Player, { midi, run }: Surroundings): Cont
       const isTimecode = isChosen && [...first].filter((hear) => hear(message)).length > 0
       const parsed = enabled.get() ? parseMidiMessage(message.bytes) : null
       // Beside the chosen device a hand plays only buttons: a worn fader also moves by itself.
-      if (!parsed || !(isChosen || parsed.kind === 'note')) return isTimecode
+      if (!parsed || !(isChosen || isButton(parsed))) return isTimecode
       lastMessage.set(messageText(parsed))
       const action = learning.get()
       return action ? bind(action, parsed) : fire(parsed)
@@ -84,6 +84,12 @@ export function createControl(player: Player, { midi, run }: Surroundings): Cont
       if (text) error.set(text)
     }),
   )
+
+  /** A pedal sends what a fader sends: what it was learned for tells them apart. */
+  function isButton(message: MidiMessage): boolean {
+    const learned = config().bindings.find((one) => midiBindingKey(one) === midiBindingKey(message))
+    return message.kind === 'note' || (learned !== undefined && !isContinuous(learned.action))
+  }
 
   /** Answers whether the control was learned. */
   function bind(action: MidiAction, message: MidiMessage): boolean {
