@@ -129,6 +129,24 @@ test('the host opens another show and comes back: its follower pauses and goes o
   expect([contentOf(follower), follower.contents]).toEqual([null, []])
 })
 
+test('a host that only looks at another show leads on at once, also when music was just on its way', async () => {
+  const { host, follower, ids, invitation } = await hostWith(randomBytes(10))
+  const [other, large] = [await storeFile(host.store, randomBytes(11)), randomBytes(3 * 1024 * 1024)]
+  await host.sync.setContent(snapshotOf(ids))
+  await follower.follow(invitation, { fingerprint: fingerprintOf(...ids) })
+  await expect.poll(() => follower.sync.status().connected).toBe(true)
+  await host.sync.setContent(snapshotOf([...ids, await storeFile(host.store, large)]))
+  await expect.poll(() => partsOf(follower)).toHaveLength(1)
+  for (let look = 0; look < 2; look += 1) {
+    await host.sync.setContent(snapshotOf([other], 'Other', 'show-2'))
+    await expect.poll(() => partsOf(follower)).toEqual([])
+    const back = host.clock.steady()
+    await host.sync.setContent(snapshotOf(ids))
+    expect(host.clock.steady() - back).toBeLessThan(1000)
+  }
+  await expect.poll(() => follower.sync.status().connected).toBe(true)
+})
+
 test('a host leads nobody who lacks its new music, and that one’s operator has his keys until it is there', async () => {
   const { host, follower, ids, invitation } = await hostWith(randomBytes(10))
   await host.sync.setContent(snapshotOf(ids))

@@ -211,6 +211,7 @@ export class HostSession {
     this.#content.showChanged()
     for (const peer of this.#peers.values()) {
       peer.pending = true
+      peer.opensSince = null
       peer.settings = 0
       peer.settingsSent = 0
       peer.send({ type: 'project-state', project: next, globalStopRevision: this.#globalStopRevision })
