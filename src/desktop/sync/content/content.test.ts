@@ -87,6 +87,12 @@ test('a follower with the same music goes on when the host has described its sho
   expect(contentOf(follower)).toBeNull()
 })
 
+test('no news of the next version reaches the host’s page before the answer, or it would speak of neither', async () => {
+  const { host, ids } = await hostWith(randomBytes(10))
+  expect(await host.sync.setContent(snapshotOf(ids))).toMatchObject({ contentRevision: 1 })
+  expect(host.statuses.map(({ contentRevision }) => contentRevision)).not.toContain(1)
+})
+
 test('a follower whose music the host’s show comes to have gets later changes by itself', async () => {
   const { host, follower, ids, invitation } = await hostWith(randomBytes(10), randomBytes(11))
   await host.sync.setContent(snapshotOf(ids))

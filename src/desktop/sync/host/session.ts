@@ -198,7 +198,7 @@ export class HostSession {
     if (!show) return
     this.#show = show
     this.#tools.discovery.update({ projectName: show.name })
-    this.#tools.changed()
+    // The page hears of it by the answer alone: until then it speaks of the version that followers have.
   }
 
   #selectProject(sourceId: unknown, name: unknown): void {
