@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { SyncSettingsFrame } from '#shared/sync/frames'
+import { layCable } from '../../../../tests/harness/cable'
 import { type Computer, fingerprintOf, frameOf, openComputer } from '../testing/computer'
 import { snapshotOf, storeFile } from '../testing/show'
 
@@ -170,6 +171,25 @@ test('a host leads nobody who lacks its new music, and that one’s operator has
   await applyMirror(follower)
   expect(follower.sync.status()).toMatchObject({ connected: true, hostSilent: false })
   await expect.poll(() => host.sync.status().peersWithoutMusic).toBe(0)
+})
+
+test('a follower that opens a new song while its cable is out follows on, though the host has taken that away', async () => {
+  const { host, follower, ids, invitation } = await hostWith(randomBytes(10))
+  const cable = await layCable(host.sync.port)
+  onTestFinished(() => cable.end())
+  await host.sync.setContent(snapshotOf(ids))
+  await follower.follow({ ...invitation, address: cable.address }, { fingerprint: fingerprintOf(...ids) })
+  await expect.poll(() => follower.sync.status().connected).toBe(true)
+  await host.sync.setContent(snapshotOf([...ids, await storeFile(host.store, randomBytes(11))]))
+  await expect.poll(() => follower.contents).toHaveLength(1)
+  cable.pull()
+  await applyMirror(follower)
+  const isGone = host.sync.setContent(snapshotOf(ids))
+  host.clock.advance(3000)
+  await isGone
+  cable.plugIn()
+  await applyMirror(follower, 2)
+  expect(follower.sync.status()).toMatchObject({ connected: true, contentRevision: 3 })
 })
 
 test('a show that can’t be sent turns away only who lacks its music', async () => {

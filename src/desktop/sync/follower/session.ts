@@ -384,7 +384,12 @@ export class FollowerSession {
 
   /** The music that is here already is that of the host's show again. */
   #receiveProjectReady({ project, contentRevision, fingerprint }: Readonly<Record<string, unknown>>): void {
-    if (!this.accepts(project) || fingerprint !== this.#show.fingerprint) return
+    if (!this.accepts(project)) return
+    if (fingerprint !== this.#show.fingerprint) {
+      // Another version has been opened here since, of which the host had not heard.
+      this.#connection?.send({ type: 'content-retry' })
+      return
+    }
     if (!this.content.resume(contentRevision)) return
     this.setReady(true)
     this.#tools.changed()

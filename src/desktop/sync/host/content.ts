@@ -174,8 +174,11 @@ export class HostContent {
     this.#tools.changed()
   }
 
+  /** The follower lacks this version, whatever was known of it. */
   retry(peer: Peer): void {
-    if (peer.facts.capabilities.includes(CAPABILITY)) this.offer(peer, true)
+    if (!peer.facts.capabilities.includes(CAPABILITY)) return
+    peer.pending = true
+    this.offer(peer, true)
   }
 
   /** The follower has gone. */
