@@ -236,7 +236,15 @@ export class ProSync {
   /** A computer that sleeps neither leads nor follows, and must not come back in the middle of a show. */
   sleep(): void {
     if (this.#follower?.authenticated) this.#follower.sleep()
-    else void this.stop()
+    else {
+      this.desert()
+      void this.stop()
+    }
+  }
+
+  /** Before an end that nobody wanted: whoever follows this computer has to know that something is wrong. */
+  desert(): void {
+    if (this.#session?.role === 'host') this.#session.desert()
   }
 
   acknowledgeSettings(revision: number): void {

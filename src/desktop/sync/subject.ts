@@ -65,6 +65,7 @@ export function syncSubject(
     },
     // A host without a page would hold its followers and say nothing.
     pageEndings: [
+      { on: ['pageGone'], run: () => sync.desert() },
       {
         on: ['closed', 'documentStart', 'pageGone'],
         run: () => sync.configure({ enabled: false }),

@@ -107,6 +107,15 @@ test('a host that ends the session says so, and doesn’t wait for whoever can�
   expect(lost.sync.status().hostEnded).toBe(false)
 })
 
+test('a host that falls asleep is lost to its followers: it has not ended anything', async () => {
+  const { host, follower } = await pair()
+  host.sync.sleep()
+  await expect
+    .poll(() => follower.sync.status())
+    .toMatchObject({ authenticated: false, hostEnded: false, error: /^同步连接已断开/ })
+  await expect.poll(() => host.sync.status().role).toBe('off')
+})
+
 test('a message that somebody has changed ends that connection alone', async () => {
   const { host, follower, cable, code } = await pair()
   const other = await openComputer()

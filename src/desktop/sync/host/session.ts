@@ -118,6 +118,11 @@ export class HostSession {
     await this.#server?.close()
   }
 
+  /** Followers hear no goodbye, and take this host for lost. */
+  desert(): void {
+    for (const peer of this.#peers.values()) peer.drop()
+  }
+
   get port(): number | null {
     return this.#server?.port ?? null
   }
