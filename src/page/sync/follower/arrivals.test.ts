@@ -76,6 +76,12 @@ test('a received show that the library can’t hold is refused, and everything e
   player.ops.changeVolume(50)
   await player.advance(1)
   expect(player.store.get().saveState).toBe('saved')
+
+  const warning = () => player.sync.state.get().warning
+  expect(warning()).toBe('播放器数据超过保存上限')
+  whileSaving(() => {})
+  await arrive(theirs('a'))
+  expect(warning()).toBe('')
 })
 
 test('a session that ends while the show is saved leaves nothing of it, in the window or on the disk', async () => {

@@ -16,6 +16,8 @@ export function followArrivals(session: Session, follow: (mirror: Pairing) => vo
   const { player, bridge, scope: life } = session
   const mirrors = createMirrors(player)
   let newest = 0
+  /** Why the last one could not be made ready, as the operator reads it. */
+  let failure = ''
   return {
     async receive(content) {
       const { revision, fingerprint } = content.manifest
@@ -31,9 +33,11 @@ export function followArrivals(session: Session, follow: (mirror: Pairing) => vo
         if (!isCurrent()) return
         const status = await bridge.contentApplied({ revision, fingerprint })
         session.accept(status)
+        if (failure) session.warn(failure, false)
       } catch (error) {
         if (!isCurrent()) return
-        session.warn(failureText(error) || '演出镜像准备失败，当前播放继续。', true)
+        failure = failureText(error) || '演出镜像准备失败，当前播放继续。'
+        session.warn(failure, true)
         bridge.contentApplied({ revision, fingerprint, error: true }).catch(() => {})
       }
     },

@@ -226,6 +226,21 @@ test('a show that was left and opened again while it was described is described 
   expect(told).toEqual(['all of show', 'other', 'show', 'all of show'])
 })
 
+test('why a show could not be sent is told until it could', async () => {
+  const damaged = '同步素材内容校验失败，请重新导入音乐'
+  const { player } = await goAsHost([music('a'), music('b')], () => {}, {
+    'ombrixProSync.setContent': (content) => {
+      if ('tracks' in content && content.tracks.length > 1) throw new Error(damaged)
+      return { ...SYNC_OFF, role: 'host', code: '123456' }
+    },
+  })
+  expect(player.sync.state.get().warning).toBe(damaged)
+  player.ops.setTracks((tracks) => tracks.slice(0, 1))
+  await player.advance(0.5)
+  await settle()
+  expect(player.sync.state.get().warning).toBe('')
+})
+
 test('the operator of a host hears that a follower is gone', async () => {
   const { player, loseFollower } = await goAsHost([music('a')])
   expect(player.store.get().errorNotice).toBeNull()

@@ -35,6 +35,8 @@ export function sendShow(session: Session, first: SharedVersion, renewed: () => 
   /** A description holds until another show is opened, also when this one comes back. */
   let openings = 0
   let isDescribing = false
+  /** Why the last description could not be sent, as the operator reads it. */
+  let failure = ''
   let stopWaiting: Stop = () => {}
   life.add(() => stopWaiting())
 
@@ -61,9 +63,10 @@ export function sendShow(session: Session, first: SharedVersion, renewed: () => 
       const isOpen = () => !life.ended && openings === opening
       try {
         await describe(scope, isOpen)
-        session.warn(NOT_SENT, false)
+        if (failure) session.warn(failure, false)
       } catch (error) {
-        if (!life.ended) session.warn(failureText(error) || NOT_SENT, true)
+        failure = failureText(error) || NOT_SENT
+        if (!life.ended) session.warn(failure, true)
       } finally {
         isDescribing = false
         if (!life.ended && !(isOpen() && session.sharedShow().scope === scope)) describeSoon()
