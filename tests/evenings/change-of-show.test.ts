@@ -45,6 +45,8 @@ async function playTogether() {
       const added = testCard(music(`new ${song}`, song), show.tracks.length)
       ops.replaceProject(show, { ...show, tracks: [...show.tracks, added] })
     },
+    turnDown: () => ops.updateTracksById(['a'], { volumeRatio: 40 }),
+    levels: () => [host, follower].map(({ player }) => Object.values(player.heard())),
     cards: () => follower.player.library.activeProject()!.tracks.length - SONGS.length,
     /** Whether the follower plays and rests with its host, each time that this one does. */
     async follows(presses: number): Promise<boolean> {
@@ -87,4 +89,14 @@ test('a second change that comes just when the first one opens makes no follower
     end()
   }
   expect(deaf).toEqual([])
+})
+
+test('a card that is turned down while a song is on its way to a follower is turned down there, too', async () => {
+  const { clock, add, turnDown, levels, end } = await playTogether()
+  add('0')
+  await clock.advance(0.5)
+  turnDown()
+  await clock.advance(0.3)
+  expect(levels()).toEqual([[0.4], [0.4]])
+  end()
 })

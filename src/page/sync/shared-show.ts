@@ -1,6 +1,22 @@
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
 import { isSyncable, originalOf, type SyncScope, syncScope } from '#shared/sync/scope'
 
+/** An earlier version of a show: its cards, always with the settings that they have in the present one. */
+export function earlierShow(before: SyncScope): (present: SyncScope | null) => SyncScope {
+  let last = { present: before, scope: before }
+  return (present) => {
+    if (!present || present === last.present || present.projectId !== before.projectId) return last.scope
+    const { project } = present
+    const cards = new Map(project.tracks.map((card) => [card.id, card]))
+    const tracks = before.project.tracks.map((card) => {
+      const now = cards.get(card.id)
+      return now && originalOf(now) === originalOf(card) ? now : card
+    })
+    last = { present, scope: syncScope({ ...project, tracks }) ?? last.scope }
+    return last.scope
+  }
+}
+
 /** A show as a host shares it, and how much of its music stays at home. */
 export interface SharedShow {
   readonly scope: SyncScope | null

@@ -16,6 +16,7 @@ export const NO_SESSION: SessionStatus = {
   peers: [],
   peersWithoutMusic: 0,
   settingsRevision: 0,
+  earlierSettingsRevision: 0,
   addresses: [],
   name: '',
   error: '',

@@ -102,6 +102,8 @@ export interface SyncStatus {
   readonly peersWithoutMusic: number
   /** The newest settings that every follower of this host has taken over; 0 without one. */
   readonly settingsRevision: number
+  /** The same of those that still have an earlier version of its show. */
+  readonly earlierSettingsRevision: number
   readonly addresses: readonly string[]
   /** Of a host: the six digits that a follower has to type. */
   readonly code?: string

@@ -142,7 +142,7 @@ export class HostSession {
 
   status(ownAddresses: readonly string[]): SessionStatus {
     const peers = [...this.#peers.values()]
-    const heard = peers.filter(({ pending, isSlow }) => !pending && !isSlow)
+    const heard = peers.filter(({ isSlow }) => !isSlow)
     return {
       project: this.#project,
       globalStopRevision: this.#globalStopRevision,
@@ -155,7 +155,8 @@ export class HostSession {
       hostEnded: false,
       peers: peers.map(({ facts }) => facts),
       peersWithoutMusic: this.active().filter(({ pending }) => pending).length,
-      settingsRevision: heard.length > 0 ? Math.min(...heard.map(({ settings }) => settings)) : 0,
+      settingsRevision: heldByAll(heard.filter(({ pending }) => !pending)),
+      earlierSettingsRevision: heldByAll(heard.filter(goesOnWithEarlier)),
       addresses: ownAddresses.map((address) => `${address}:${this.port}`),
       code: this.#code,
       name: this.#show.name,
@@ -302,6 +303,13 @@ export class HostSession {
     this.#tools.changed()
   }
 }
+
+const goesOnWithEarlier = ({ pending, settings, facts }: Peer) =>
+  pending && settings > 0 && facts.capabilities.includes('content-overlap-v1')
+
+/** The newest settings that all of them have taken over; 0 without anybody. */
+const heldByAll = (peers: readonly Peer[]) =>
+  peers.length > 0 ? Math.min(...peers.map(({ settings }) => settings)) : 0
 
 function projectOf(value: Record<keyof SyncProject, unknown>): SyncProject {
   if (!validProject(value)) throw new Error('同步演出标识无效')

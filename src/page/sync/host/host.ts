@@ -1,9 +1,11 @@
 import type { Stop } from '#shared/scope'
 import { everyPeerSupports } from '#shared/sync/capabilities'
 import { type SyncMeta, type SyncStateFrame, validSyncFrame } from '#shared/sync/frames'
+import type { SyncStatus } from '#shared/sync/records'
 import type { SyncScope } from '#shared/sync/scope'
 import { failureText } from '#shared/text/failure-text'
 import type { Session } from '../session'
+import { earlierShow } from '../shared-show'
 import { captureSyncFrame } from './capture'
 import { tellOfFollowers } from './followers-news'
 import { readPhrases } from './phrases'
@@ -25,6 +27,7 @@ interface Told {
     'version' | 'fingerprint' | 'projectId' | 'projectRevision' | 'contentRevision'
   >
   readonly settings: SentSettings
+  readonly sender: SettingsSender
 }
 
 /** Tells followers what this computer plays, twenty times a second, and its show whenever that changes. */
@@ -32,16 +35,16 @@ export function leadShow(session: Session, first: SharedVersion): void {
   const { player, bridge, joined, scope: life } = session
   const phrases = readPhrases(life, session.warn)
   const { env, store, moments } = player
-  const sender = new SettingsSender()
+  let sender = new SettingsSender()
   const meta = createMetaPacing()
   /** What followers have been told frames are about. */
   let told: Told | null = null
   /** The same of versions of the show at which some may still be: they go on with these until the next one is there. */
-  const earlier = new Set<Told>()
+  const earlier = new Set<Told & { readonly asNow: ReturnType<typeof earlierShow> }>()
   const version = sendShow(session, first, () => {
-    if (told) earlier.add(told)
+    if (told) earlier.add({ ...told, asNow: earlierShow(told.settings.scope) })
     told = null
-    sender.reset()
+    sender = new SettingsSender(sender)
     meta.forget()
   })
   tellOfFollowers(session)
@@ -86,19 +89,27 @@ export function leadShow(session: Session, first: SharedVersion): void {
       ...(project && { projectRevision: project.revision }),
       ...(contentRevision > 0 && { contentRevision }),
     } as const
-    const settings = await sender.send(
-      { scope, status, phrases: phrases.get(), now: env.now() },
-      (settingsChunk) => bridge.publish({ ...about, seekRevision: 0, runs: [], settingsChunk }),
-    )
+    const own = sender
+    const settings = await sendSettings(own, about, scope, status)
     if (life.ended || version().fingerprint !== fingerprint) return
-    told = { about, settings }
+    told = { about, settings, sender: own }
     const frame = frameOf(told)
     if (!validSyncFrame(frame, settings.scope, fingerprint)) throw new Error(OUT_OF_BOUNDS)
     const isSettled = status.settingsRevision >= settings.revision
     const { meta: shown, ...bare } = frame
     await bridge.publish(meta.isDue(shown, isSettled, env.now()) ? frame : bare)
-    for (const one of earlier) if (!(await bridge.publish(frameOf(one)))) earlier.delete(one)
+    const before = { ...status, settingsRevision: status.earlierSettingsRevision }
+    for (const one of earlier) {
+      const present = one.asNow(session.sharedShow().scope)
+      const settings = await sendSettings(one.sender, one.about, present, before)
+      if (!(await bridge.publish(frameOf({ ...one, settings })))) earlier.delete(one)
+    }
   }
+
+  const sendSettings = (own: SettingsSender, about: Told['about'], scope: SyncScope, status: SyncStatus) =>
+    own.send({ scope, status, phrases: phrases.get(), now: env.now() }, (settingsChunk) =>
+      bridge.publish({ ...about, seekRevision: 0, runs: [], settingsChunk }),
+    )
 
   const frameOf = ({ about, settings }: Told) => ({
     ...about,

@@ -57,14 +57,13 @@ export class SettingsSender {
   #open: Transaction | null = null
   /** The newest that all followers have held at some time. */
   #held: SentSettings | null = null
-  #serial = 0
   /** Followers that took settings at the last look. */
   #listeners = 0
+  readonly #numbers: { last: number }
 
-  /** The next settings are sent whole: followers have another show, or other music. */
-  reset(): void {
-    this.#open = null
-    this.#held = null
+  /** Whoever sends settings of another show, or of one with other cards, sends them whole, and counts on. */
+  constructor(before?: SettingsSender) {
+    this.#numbers = before ? before.#numbers : { last: 0 }
   }
 
   /** Sends what is due; `publish` answers false for what has to be sent again. Answers what frames are about now. */
@@ -125,8 +124,8 @@ export class SettingsSender {
     { scope, config, extensions }: Pick<Transaction, 'scope' | 'config' | 'extensions'>,
     before: Transaction | null,
   ): Transaction {
-    this.#serial += 1
-    const revision = this.#serial
+    this.#numbers.last += 1
+    const revision = this.#numbers.last
     const document = settingsDocument(config, before ?? undefined)
     this.#open = {
       scope,
