@@ -78,3 +78,18 @@ test('"play" waits for no card that was tapped here, and goes out once', async (
   await vi.advanceTimersByTimeAsync(0)
   expect(page.view).toMatchObject({ sending: false, settling: false, tapped: '' })
 })
+
+test('a card that is tapped while another command waits is told next, and "play" means it', async () => {
+  const { page, sent, commands, types } = setUp()
+  void commands.send({ type: 'stop' })
+  void commands.send({ type: 'select', trackId: 'a' })
+  sent[0]!.answer()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([types(), page.view.tapped]).toEqual([['stop', 'select'], 'a'])
+  void commands.send({ type: 'select', trackId: 'b' })
+  expect(page.view.tapped).toBe('b')
+  void commands.send({ type: 'play', trackId: 'b' })
+  for (const { answer } of sent) answer()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(types()).toEqual(['stop', 'select', 'play'])
+})

@@ -38,6 +38,8 @@ export function failed(error: unknown): Message {
 export function createCommands(page: RemotePage, computer: Computer, polls: Polls): Commands {
   /** A stop overtakes what waits: what comes of that is no news any more. */
   let newest = ''
+  /** The card that was tapped last while the newest command awaited its answer. */
+  let waiting: { readonly after: string; readonly command: Command } | null = null
 
   /** A stop waits for nothing but the computer. */
   function mayGo(type: RemoteAction['type']): boolean {
@@ -51,12 +53,19 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
   return {
     async send(command) {
       const { type } = command
-      if (!mayGo(type)) return false
+      const projectId = page.view.state?.projectId ?? ''
+      if (!mayGo(type)) {
+        // It is told next, since "play" after it means that card.
+        if (command.type === 'select' && page.view.sending && !page.view.writing) {
+          waiting = { after: newest, command: { projectId, ...command } }
+          if (page.view.tapped) page.set({ tapped: command.trackId })
+        }
+        return false
+      }
       const id = actionId()
       newest = id
       const tell = (news: Partial<RemotePage['view']>) => newest === id && page.set(news)
       const steady = STEPS.has(type) && new Promise((resolve) => setTimeout(resolve, STEADY_MS))
-      const projectId = page.view.state?.projectId ?? ''
       const tapped = command.type === 'select' ? command.trackId : ''
       page.set({ sending: true, tapped, ...(CHOOSING.has(type) && { settling: true }) })
       const slow = setTimeout(() => tell({ message: { text: '正在发送…' } }), SLOW_MS)
@@ -69,7 +78,9 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
       } finally {
         clearTimeout(slow)
       }
+      const next = newest === id && page.view.sending && waiting?.after === id && waiting.command
       tell({ sending: false, message: { text: '电脑已接收控制指令' } })
+      if (next) void this.send(next)
       await Promise.all([polls.refreshWhole(), steady])
       tell({ settling: false, tapped: '' })
       return true

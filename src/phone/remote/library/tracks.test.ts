@@ -36,6 +36,8 @@ test('a tap means the card on which the finger came down, whatever has come unde
     card(id).dispatchEvent(new MouseEvent(event, { bubbles: true, detail: 1 }))
 
   show('a', 'b', 'c')
+  // Another command awaits its answer: the tap counts all the same.
+  page.set({ sending: true })
   happen('b', 'pointerdown')
   show('b', 'c')
   happen('c', 'click')

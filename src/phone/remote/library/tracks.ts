@@ -64,7 +64,7 @@ export function createTracks(page: RemotePage, commands: Commands): void {
   list.addEventListener('click', ({ target, detail }) => {
     const isKey = detail === 0
     const id = isKey ? cardAt(target) : landed
-    if (id !== undefined && isFree(page.view)) press(id)
+    if (id !== undefined) press(id)
   })
   search.addEventListener('input', drawFromTop)
   categories.addEventListener('change', () => {
