@@ -25,7 +25,7 @@ test('a shaking finger skips no card, and the next tap is a new step', async () 
   const { sent, commands, types } = setUp()
   void commands.send({ type: 'next' })
   sent[0]!.answer()
-  for (let tap = 0; tap < 4; tap++) {
+  for (let tap = 0; tap < 5; tap++) {
     await vi.advanceTimersByTimeAsync(100)
     void commands.send({ type: 'next' })
   }

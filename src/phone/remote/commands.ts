@@ -23,8 +23,11 @@ type Types = ReadonlySet<RemoteAction['type']>
 const CHOOSING: Types = new Set(['select', 'play', 'next', 'previous', 'project'])
 const STEPS: Types = new Set(['next', 'previous'])
 const STOPS: Types = new Set(['stop', 'stopEsc'])
-/** A shaking finger taps again within this time, and would skip a card that nobody has seen. */
-const STEADY_MS = 500
+/**
+ * A shaking finger taps again within this time, and would skip a card that nobody has seen. The computer takes steps
+ * within half a second for those of two people who mean the same: this is longer by what the first may take on its way.
+ */
+const STEADY_MS = 600
 /** On a slow network the page says that a command is still on its way: the last news would be taken for its answer. */
 const SLOW_MS = 400
 
