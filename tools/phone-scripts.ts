@@ -21,7 +21,8 @@ interface PhoneScript {
   files?: Readonly<Record<string, string>>
 }
 
-const USUAL = ['safari14', 'chrome80']
+/** Not "safari": that one is a computer's, and the styles lose what only iPhones understand. */
+const USUAL = ['ios14', 'chrome80']
 
 const SCRIPTS: readonly PhoneScript[] = [
   { name: 'cue-text', source: 'phone/common/cue-text.ts', global: 'CueText' },
@@ -50,7 +51,7 @@ const SCRIPTS: readonly PhoneScript[] = [
     folder: 'songs',
     source: 'phone/songs/main.ts',
     // Not the crew's phones but those of any guest.
-    target: ['safari12', 'chrome64'],
+    target: ['ios12', 'chrome64'],
     files: { 'index.html': 'phone/songs/songs.html' },
   },
 ]

@@ -18,3 +18,8 @@ test.each(['index.html', 'monitor.html'])(
     expect(bytes).toBeLessThan(200_000)
   },
 )
+
+test.each(['remote.css', 'phone-monitor.css', 'songs/phone.css'])(
+  '%s keeps iPhones that are turned on their side from enlarging its small letters',
+  (styles) => expect(read(styles).toString()).toContain('-webkit-text-size-adjust'),
+)
