@@ -6,7 +6,8 @@ import { createPage } from '../page'
 import { mergeReply } from '../state'
 import { createTracks } from './tracks'
 
-test('a tap means the card on which the finger came down, whatever has come under it since', () => {
+/** The list of a page that is connected, and what it sends. */
+function setUp() {
   document.body.innerHTML = `
     <p id="track-count"></p><select id="category"></select><input id="search"><button id="clear-played"></button>
     <div id="track-scroll"><div id="track-list"></div></div>
@@ -34,7 +35,11 @@ test('a tap means the card on which the finger came down, whatever has come unde
   const card = (id: string) => document.querySelector(`[data-id="${id}"]`)!
   const happen = (id: string, event: string) =>
     card(id).dispatchEvent(new MouseEvent(event, { bubbles: true, detail: 1 }))
+  return { page, sent, show, happen }
+}
 
+test('a tap means the card on which the finger came down, whatever has come under it since', () => {
+  const { page, sent, show, happen } = setUp()
   show('a', 'b', 'c')
   // Another command awaits its answer: the tap counts all the same.
   page.set({ sending: true })
@@ -42,4 +47,15 @@ test('a tap means the card on which the finger came down, whatever has come unde
   show('b', 'c')
   happen('c', 'click')
   expect(sent).toEqual([{ type: 'select', trackId: 'b' }])
+})
+
+test('in the prompter a double tap plays, also when an earlier command is answered between its taps', () => {
+  const { page, sent, show, happen } = setUp()
+  show('a', 'b')
+  page.set({ mode: 'prompt', sending: true })
+  happen('b', 'pointerdown')
+  happen('b', 'click')
+  page.set({ sending: false })
+  happen('b', 'click')
+  expect(sent).toEqual([{ type: 'play', trackId: 'b' }])
 })

@@ -3,7 +3,7 @@ import { fillOptions, find, setAttribute, setFlag, setText } from '../../common/
 import { defaultName } from '../../text/translate'
 import type { Commands } from '../commands'
 import { enable } from '../controls'
-import { isFree, playsNow, type RemotePage } from '../page'
+import { isConnected, playsNow, type RemotePage } from '../page'
 import { type HeldState, showKey } from '../state'
 import { clock } from '../transport/transport'
 import { type CategoryFilter, categoryChoices, listTracks, steadyCard } from './listing'
@@ -38,8 +38,8 @@ export function createTracks(page: RemotePage, commands: Commands): void {
   const press = createTrackPress({
     mode: () => page.view.mode,
     context() {
-      const { mode, consoleOpen, settingsOpen, state } = page.view
-      const isReady = isFree(page.view) && !document.hidden
+      const { mode, consoleOpen, settingsOpen, writing, state } = page.view
+      const isReady = isConnected(page.view) && !writing && !document.hidden
       return JSON.stringify([
         mode,
         consoleOpen,
