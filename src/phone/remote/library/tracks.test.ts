@@ -35,7 +35,7 @@ function setUp() {
   const card = (id: string) => document.querySelector(`[data-id="${id}"]`)!
   const happen = (id: string, event: string) =>
     card(id).dispatchEvent(new MouseEvent(event, { bubbles: true, detail: 1 }))
-  return { page, sent, show, happen }
+  return { page, sent, show, card, happen }
 }
 
 test('a tap means the card on which the finger came down, whatever has come under it since', () => {
@@ -58,4 +58,12 @@ test('in the prompter a double tap plays, also when an earlier command is answer
   page.set({ sending: false })
   happen('b', 'click')
   expect(sent).toEqual([{ type: 'play', trackId: 'b' }])
+})
+
+test('a tap counts while another finger rests on the glass', () => {
+  const { sent, show, card } = setUp()
+  show('a', 'b')
+  document.elementFromPoint = () => card('b')
+  card('b').dispatchEvent(Object.assign(new MouseEvent('pointerup'), { isPrimary: false }))
+  expect(sent).toEqual([{ type: 'select', trackId: 'b' }])
 })

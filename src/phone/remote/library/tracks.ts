@@ -5,6 +5,7 @@ import type { Commands } from '../commands'
 import { enable } from '../controls'
 import { isConnected, playsNow, type RemotePage } from '../page'
 import { type HeldState, showKey } from '../state'
+import { takeAnyFinger } from '../transport/any-finger'
 import { clock } from '../transport/transport'
 import { type CategoryFilter, categoryChoices, listTracks, steadyCard } from './listing'
 import { createTrackPress } from './track-press'
@@ -161,6 +162,7 @@ export function createTracks(page: RemotePage, commands: Commands): void {
   function createButton(id: string): HTMLButtonElement {
     const button = find<HTMLButtonElement>('.track', template.cloneNode(true) as DocumentFragment)
     button.dataset.id = id
+    takeAnyFinger(button)
     return button
   }
 
