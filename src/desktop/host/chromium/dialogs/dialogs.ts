@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { findOnPath } from '../../../system/find-program.mjs'
 import { OWN_GROUP } from '../../../system/own-group'
 import { t } from '../../../text/localization'
@@ -61,13 +62,15 @@ export class Dialogs implements HostDialogs {
   async error(title: string, text: string): Promise<void> {
     process.stderr.write(`${title}\n${text}\n`)
     const content = { title, message: title, detail: text, buttons: [t('知道了')] }
-    await this.#box(content, WIDTH).catch(() => {
+    await this.#box(content, WIDTH).catch(async () => {
       const box = errorBox(process.platform, title, text, findOnPath)
-      // It may outlive this program. Where that fails too, the terminal has it.
-      if (box)
-        spawn(box.program, box.args, { stdio: 'ignore', ...OWN_GROUP })
-          .on('error', () => {})
-          .unref()
+      if (!box) return
+      const shown = spawn(box.program, box.args, { stdio: 'ignore', ...OWN_GROUP })
+      // Where that fails too, the terminal has it.
+      const closed = once(shown, 'exit').catch(() => {})
+      // Elsewhere it may outlive this program; Windows ends it with us.
+      if (process.platform === 'win32') await closed
+      else shown.unref()
     })
   }
 
