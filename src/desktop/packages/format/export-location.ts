@@ -5,6 +5,7 @@ import { t } from '../../text/localization'
 
 const NO_RIGHT = '没有权限写入所选导出位置，请选择可写入的文件夹后重试'
 const FULL = '导出磁盘剩余空间不足，请释放空间或更换磁盘'
+const GONE = '导出位置已不存在或磁盘已断开，请重新选择保存位置'
 
 const TEXTS: Readonly<Record<string, string>> = {
   EACCES: NO_RIGHT,
@@ -12,7 +13,11 @@ const TEXTS: Readonly<Record<string, string>> = {
   EROFS: '所选导出位置为只读，请选择可写入的磁盘或文件夹',
   ENOSPC: FULL,
   EDQUOT: FULL,
-  ENOENT: '导出位置已不存在或磁盘已断开，请重新选择保存位置',
+  ENOENT: GONE,
+  // What a file that is open gets from a disk that was pulled out.
+  EIO: GONE,
+  // So many sticks are formatted.
+  EFBIG: '所选磁盘的格式存不下超过 4 GB 的文件，请换用 exFAT 格式的磁盘',
 }
 
 /** Says what the operator can do about a place that can't be written to; any other failure stays as it is. */

@@ -173,6 +173,11 @@ test('a long file is copied range by range, and arrives whole', async () => {
   expect(start).toBeLessThan(sound.length)
   expect(await copyOut({ ...file, start, gently: true })).toBe(sound.length)
   expect(sound.equals(await readFile(file.to))).toBe(true)
+  if (process.platform === 'linux') {
+    // It can't be written, as a file on a disk that was pulled out.
+    const lost = copyOut({ ...file, to: '/proc/self/mem', start, gently: false })
+    await expect(lost).rejects.toThrow('磁盘已断开')
+  }
 })
 
 test('what a killed export has left is cleared away, and nothing else', async () => {
