@@ -1,3 +1,4 @@
+import { settledWithin } from '../../../jobs/settled-within'
 import type { DocumentDialog, HostWindow } from '../../host'
 import type { Browser, PageTarget } from '../browser/browser'
 import type { Session } from '../browser/connection'
@@ -27,6 +28,8 @@ export interface ModalParent extends HostWindow {
 }
 
 const WORLD = 'dialog'
+/** A page that hangs never answers, and most of all then the operator has to be asked and told. */
+const PAGE_MS = 500
 
 /** Nobody else follows the document of a dialog. */
 const UNHEARD: DocumentEvents = {
@@ -71,7 +74,8 @@ export class DialogWindows {
     const parent = options.parent as ModalParent | undefined
     if (parent?.destroyed || options.signal?.aborted) return null
     const parentSession = await parent?.session()
-    await parent?.holdPointer(true)
+    const holdPointer = async (on: boolean) => parent && settledWithin(parent.holdPointer(on), PAGE_MS)
+    await holdPointer(true)
     let dialog: PageTarget | undefined
     const stops = [
       parent?.on('focus', () => {
@@ -86,7 +90,7 @@ export class DialogWindows {
     } finally {
       for (const stop of stops) stop?.()
       // First of all: whoever sees the dialog go may click at once.
-      await parent?.holdPointer(false).catch(() => {})
+      await holdPointer(false)
       if (dialog) {
         this.#answers.delete(dialog.id)
         this.#browser.closePage(dialog.id)
