@@ -5,7 +5,11 @@ import type { PlayerCore } from './core/core'
 export function createImportHost(core: PlayerCore, openPackage: ImportHost['openPackage']): ImportHost {
   const { env, scope, desktop, store, memory, engine, guards, endings, ops } = core
   const isImporting = () => store.get().importBusy
-  guards.add({ busy: isImporting, plans: isImporting })
+  guards.add({
+    busy: isImporting,
+    // The dialog for files can stay open for long, and nothing comes in meanwhile.
+    plans: () => isImporting() && store.get().importProgress?.phase !== 'choosing',
+  })
   endings.add(() => ops.endImport())
   return {
     env,

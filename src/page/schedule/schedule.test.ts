@@ -237,7 +237,7 @@ test('what is late, refused or gone is not played, and both the operator and the
   expect(player.heard()).toEqual({})
 })
 
-test('a package that is only looked at holds no plan back; its export and an import of music do', async () => {
+test('a package or music that is only chosen holds no plan back; an export and an import of music do', async () => {
   const { player, desktop, due } = await withPlans()
   let exported: ShowExportPayload | undefined
   const busy = skipped('音频处理或导入导出进行中')
@@ -257,7 +257,10 @@ test('a package that is only looked at holds no plan back; its export and an imp
   await player.packages.prepareShowExport()
   expect(await due()).toMatchObject({ status: 'played' })
   await player.press('Escape')
-  player.store.set({ importBusy: true })
+  const run = player.ops.beginImportSession('choosing')
+  expect(await due()).toMatchObject({ status: 'played' })
+  await player.press('Escape')
+  run.session.update({ phase: 'copying' })
   expect(await due()).toEqual(busy)
   player.store.set({ importBusy: false })
   void player.packages.exportActiveShow({ projectIndices: [0], settingsSections: [] })
