@@ -89,7 +89,7 @@ test('a program that ends while its browser hangs leaves none, and starts none',
 test('a further window that doesn’t open leaves the running browser alone', async () => {
   const browser = await prepare(['opens', 'hands on'], { beside: 1_000 })
   await browser.open(ADDRESS, LOOK)
-  await expect(browser.open(ADDRESS, LOOK)).rejects.toThrow('opened no window')
+  await expect(browser.open(ADDRESS, LOOK)).rejects.toThrow('浏览器没有打开窗口')
   const [first, second] = await starts()
   expect(await left(first)).toEqual(first)
   await allGone(second)

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { settledWithin } from '../../../jobs/settled-within'
+import { t } from '../../../text/localization'
 import { Emitter } from '../../events'
 import { browserFlags } from './browser-flags'
 import { type BrowserProcess, startBrowserProcess } from './browser-process'
@@ -185,7 +186,7 @@ export class Browser {
     if (running.process === process) this.#disown(running)
     process.kill()
     await settledWithin(process.ended, KILLED_MS)
-    throw new Error(`The browser ${executable} opened no window. ${outcome?.words ?? ''}`.trim())
+    throw new Error(`${t('浏览器没有打开窗口：{0}', [executable])}\n${outcome?.words ?? ''}`.trim())
   }
 
   /**
