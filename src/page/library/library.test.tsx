@@ -91,6 +91,17 @@ test('new events alone draw nothing, and the newest one is called', () => {
   expect(asked).toBeGreaterThan(first)
 })
 
+test('the keys leave a card when the selection moves on from it, but not one that was only reached with Tab', () => {
+  const select = (id: string) => draw(<Library {...library({ selectedIds: [id], primarySelectedId: id })} />)
+  select('x')
+  find('[data-track-id="x"]').focus()
+  select('y')
+  expect(document.activeElement).toBe(document.body)
+  find('[data-track-id="x"]').focus()
+  select('z')
+  expect(document.activeElement).toBe(find('[data-track-id="x"]'))
+})
+
 test.each([
   ['is ready', { status: 'ready' }, 1],
   ['asks to be played again for its check', { status: 'checking', error: 'not finished' }, 1],

@@ -5,6 +5,7 @@ import { SCROLL_LIBRARY, SELECT_ADJACENT } from '../../keyboard/commands'
 import { isPlaybackFocusHandoff, playbackTargetForEvent } from '../../keyboard/playback-focus'
 import {
   asElement,
+  focusPlaybackSurface,
   hasBlockingPlaybackDialog,
   isCapturingShortcut,
   isPlaybackSettingsBackground,
@@ -51,6 +52,7 @@ export function useNavigation({ view, props, entries, isList, pitch }: Navigatio
   const { visible, selectedIds, primarySelectedId, onSelect } = props
   const { skipTextCues } = useUiPreferences()
   const anchor = useKeyboardAnchor(props)
+  useLetGo(selectedIds)
 
   /** Chooses the next card; `returnTo` keeps the focus when the function menu lies open over the window. */
   function selectDirection(
@@ -137,6 +139,18 @@ function useKeyboardAnchor(props: LibraryProps): RefObject<string | null> {
     anchor.current = wanted.find((id) => id !== null && shown.has(id)) ?? null
   }, [visible, selectedIds, primarySelectedId])
   return anchor
+}
+
+/** Else the card that was chosen last would have the next key, though a sequence or a phone has moved the selection on. */
+function useLetGo(selectedIds: readonly string[]): void {
+  const before = useRef(selectedIds)
+  useLayoutEffect(() => {
+    const focused = document.activeElement
+    const id = focused?.getAttribute(ATTRIBUTE.trackId)
+    const isLeft = id != null && before.current.includes(id) && !selectedIds.includes(id)
+    before.current = selectedIds
+    if (focused && isLeft) focusPlaybackSurface(focused, document)
+  }, [selectedIds])
 }
 
 const isMusic = (card: Track | null | undefined) => card != null && isAudioTrack(card)
