@@ -54,6 +54,26 @@ test('a menu select chooses with the arrow keys around both ends and opens its l
   expect(chosen).toHaveBeenLastCalledWith(4)
 })
 
+test('an open list that gets longer still ends at its button', async () => {
+  const height = vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get')
+  height.mockImplementation(function (this: HTMLElement) {
+    return 30 * this.children.length
+  })
+  const place = vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect')
+  place.mockReturnValue(new DOMRect(0, innerHeight - 40, 100, 30))
+  const list = (count: number) => {
+    const options = Array.from({ length: count }, (_, value) => ({ value, label: `${value}` }))
+    return <MenuSelect value={0} options={options} ariaLabel="outputs" onChange={() => {}} />
+  }
+  await draw(list(2))
+  await act(async () => $('button').click())
+  const top = () => Number.parseFloat($('[role="listbox"]').style.top)
+  const before = top()
+  await draw(list(3))
+  expect(before - top()).toBe(30)
+  vi.restoreAllMocks()
+})
+
 function Surface({ close }: { close: () => void }) {
   const surface = useRef<HTMLDivElement>(null)
   useDismiss(surface, close)

@@ -63,6 +63,8 @@ export function MenuSelect<Value extends string | number>(props: MenuSelectProps
       </button>
       {open && (
         <OptionList
+          // Placed anew when it gets longer: it would come to lie over its button, under a second click.
+          key={options.length}
           {...props}
           control={control}
           onChange={(chosen) => {
