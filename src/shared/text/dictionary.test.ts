@@ -29,7 +29,7 @@ const EXCEPTIONS: { files: RegExp; texts?: readonly string[]; reason: string }[]
   { files: /^desktop\/windows\/exit-confirmation\.ts$/, reason: 'Both languages stand side by side.' },
   {
     files: /^page\/library\/cards\/card-state\.ts$/,
-    texts: ['调', '就'],
+    texts: ['调', '启', '就'],
     reason: 'Their English stands beside them.',
   },
   { files: /^shared\/editing\/default-phrases\.ts$/, reason: 'Written into notes, whatever the language.' },

@@ -104,7 +104,7 @@ function statusOf(phase: Phase, track: Track, locale: Locale): Status {
     case 'preparing':
       return { full: t('变调准备中'), short: locale === 'en' ? '…' : '调' }
     case 'starting':
-      return { full: t('启动中'), short: t('启') }
+      return { full: t('启动中'), short: locale === 'en' ? '…' : '启' }
     case 'interrupted':
       return { full: t('播放中断'), short: '!' }
     case 'failed':
