@@ -132,6 +132,9 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
     scope.dispose()
     deck.exchange = undefined
     replaceDecoder(deck, next, pass + 1)
+    // What has befallen it before the turn was told to nobody.
+    if (next.audio.error) next.audio.onerror?.('')
+    else if (next.audio.readyState < HAVE_FUTURE_DATA) next.audio.onwaiting?.(new Event('waiting'))
     deck.armCueEnd()
   }
 

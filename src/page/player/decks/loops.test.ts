@@ -302,6 +302,29 @@ it('a repeated file that breaks off is replaced by the card’s own', async () =
   expect(player.store.get().errorNotice).toBeNull()
 })
 
+it('a repeated file that breaks off just before it takes over leaves no silence', async () => {
+  const { player } = await looping({})
+  await player.open('song')
+  player.ops.patchTrack('song', { loop: true })
+  await player.advance(3.85)
+  player.media('song').fail(2)
+  await player.advance(1)
+  expect(player.heard()).toEqual({ [`/media/${SONG}`]: 1 })
+})
+
+it('a loop that takes over while it waits for data is known to wait', async () => {
+  const { player } = await looping({})
+  await player.open('song')
+  player.ops.patchTrack('song', { loop: true })
+  await player.advance(3.85)
+  player.media('song').stall(true)
+  await player.advance(0.5)
+  expect(player.ops.readDecks()[0]?.phase).toBe('stalled')
+  player.media('song').stall(false)
+  await player.advance(0.5)
+  expect([player.ops.readDecks()[0]?.phase, player.heard()]).toEqual(['sounding', { [`/media/${SONG}`]: 1 }])
+})
+
 it('a seek reaches what the repeated range doesn’t hold', async () => {
   const { player, deck } = await looping({ loop: true })
   await player.open('song')
