@@ -72,9 +72,10 @@ export class TestParam {
   cancelAndHoldAtTime(at: number): this {
     const held = this.valueAt(at)
     const last = this.#events.findLast((event) => event.at <= at)
-    const moves = last?.kind === 'target' || this.#events.find((event) => event.at > at)?.kind === 'ramp'
+    const rises = this.#events.find((event) => event.at > at)?.kind === 'ramp'
     this.#events = this.#events.filter((event) => event.at <= at)
-    return moves ? this.#add({ at, kind: 'set', value: held }) : this
+    if (rises) return this.#add({ at, kind: 'ramp', value: held })
+    return last?.kind === 'target' ? this.#add({ at, kind: 'set', value: held }) : this
   }
 
   #add(event: Event): this {

@@ -202,8 +202,9 @@ export function planPasses(deck: Deck, track: Track): void {
   for (let pass = (deck.plannedPass ?? deck.pass) + 1; ; pass++) {
     const begin = end + (pass - deck.pass - 1) * length
     if (begin > now + AHEAD_SECONDS) return
-    // What is left of the fade-out before it would come after it, and silence this pass.
-    param.cancelScheduledValues(begin)
+    // What is left of the fade-out before it would come after it, and silence this pass. A fade-in that reaches as far
+    // is cut short here: without any end, it would fall silent at once.
+    holdParam(param, begin)
     param.setValueAtTime(fadeIn > 0 ? 0 : parts.gain, begin)
     if (fadeIn > 0) param.linearRampToValueAtTime(parts.gain, begin + fadeIn)
     scheduleTail(param, begin, parts)

@@ -180,6 +180,14 @@ it.each([
   expect(Math.min(...(await levels(3)))).toBeGreaterThan(0.8)
 })
 
+it('a loop that fades in for as long as it lasts is heard up to its turn', async () => {
+  const { player, levels } = await looping({ fadeIn: 5, playbackRate: 0.8 })
+  await player.open('song')
+  player.ops.patchTrack('song', { loop: true })
+  await player.advance(9.2)
+  expect(Math.min(...(await levels(0.5)))).toBeGreaterThan(0.8)
+})
+
 /** Every media clock tells a place that was heard so many seconds of the file ago. Answers how to read the true one. */
 function lateClocks(late: () => number) {
   const exact = Object.getOwnPropertyDescriptor(TestMedia.prototype, 'currentTime')!
