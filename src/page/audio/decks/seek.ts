@@ -238,12 +238,14 @@ function scheduleSeekArrival(deck: Deck, track: Track): void {
   const start = now + OLD_PLACE_SECONDS
   cancelRamp(deck, start)
   const left = cueLeft(deck, track)
-  const { remaining, fadeOut, body, gain } = left
+  const { remaining, fadeOut, cut, body, gain } = left
+  // A pass that nothing ends runs on into the next one, and nobody else would let that be heard.
+  const rises = fadeOut + cut > 0 ? body - OLD_PLACE_SECONDS : FADE_IN_SECONDS
   deck.fadeIn = null
   deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
   setParam(param, 0, start)
-  if (body > OLD_PLACE_SECONDS) {
-    easeSeekGain(param, 0, gain, start, Math.min(FADE_IN_SECONDS, body - OLD_PLACE_SECONDS))
+  if (rises > 0) {
+    easeSeekGain(param, 0, gain, start, Math.min(FADE_IN_SECONDS, rises))
     scheduleTail(param, now, left)
   } else if (fadeOut > 0 && remaining > OLD_PLACE_SECONDS) {
     const rise = Math.min(FADE_IN_SECONDS, (remaining - OLD_PLACE_SECONDS) / 2)

@@ -344,6 +344,14 @@ it('a seek reaches what the repeated range doesn’t hold', async () => {
   expect(player.heard()).toEqual({ [`/media/${SONG}`]: 1 })
 })
 
+it('a seek to the very end of a loop leaves no silence behind', async () => {
+  const { player } = await looping({ loop: true })
+  await player.open('song')
+  player.ops.seekTo(13.997 / 180)
+  await player.advance(1)
+  expect(player.heard()).toEqual({ [`/media/${SONG}`]: 1 })
+})
+
 it('with a full disk the card loops by itself, and the disk is left in peace', async () => {
   const full = Promise.reject(new Error('no space left'))
   full.catch(() => {})
