@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { TestAudioContext } from '../../testing/audio-graph'
 import type { TestParam } from '../../testing/audio-param'
 import { testCard } from '../../testing/card'
 import { HELD_SECONDS } from '../decoders/decoder'
@@ -109,6 +110,24 @@ describe('a sounding card', () => {
     Reflect.deleteProperty(deck.envelope.gain, 'value')
     await advance(0.005)
     expect(level('a')).toBe(1)
+  })
+
+  it('is heard from the first moment of a new pass, whenever the audio clock goes on', async () => {
+    const { play } = createTestEngine()
+    const { deck, track } = await play('a', { loop: true, fadeOut: 1 })
+    const now = deck.envelope.context.currentTime
+    const turn = now + 0.5
+    deck.exchange = { certain: true, turn, cancel: vi.fn() }
+    const clock = vi.spyOn(TestAudioContext.prototype, 'currentTime', 'get')
+    const first = new Set<number>()
+    for (let looks = 0; looks < 20; looks++) {
+      let left = looks
+      clock.mockImplementation(() => (left-- > 0 ? now : now + 0.02))
+      continueCueEnvelope(deck, track)
+      first.add((deck.envelope.gain as unknown as TestParam).valueAt(turn + 0.001))
+    }
+    clock.mockRestore()
+    expect([...first]).toEqual([1])
   })
 
   it('keeps the values of its file when the card names another one', async () => {

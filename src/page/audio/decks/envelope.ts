@@ -58,8 +58,8 @@ function passParts(deck: Deck, track: Track, remaining: number, isCut: boolean) 
 }
 
 /** What is left of the card, or of the present pass of a loop. */
-export function cueLeft(deck: Deck, track: Track) {
-  const { left, sound } = passEnd(deck, track)
+export function cueLeft(deck: Deck, track: Track, now?: number) {
+  const { left, sound } = passEnd(deck, track, now)
   const { decoder, position } = deck
   const turns = sound === 'runs on' && track.loop
   // A loop that was switched off too late has one more pass.
@@ -168,7 +168,7 @@ export function continueCueEnvelope(deck: Deck, track: Track): void {
   cancelRamp(deck)
   const { gain: param, context } = deck.envelope
   const now = heardNow(context)
-  const left = cueLeft(deck, track)
+  const left = cueLeft(deck, track, now)
   const { rate, position, remaining, body, gain } = left
   const from = valueNow(param, context)
   if (body < remaining && body <= 0.0005) {
@@ -190,10 +190,10 @@ const AHEAD_SECONDS = 1
 export function planPasses(deck: Deck, track: Track): void {
   const hasFades = track.fadeIn > 0 || track.fadeOut > 0
   if (!track.loop || !hasFades || deck.stopRequest || deck.seekTransition) return
-  const { left, sound } = passEnd(deck, track)
-  if (sound !== 'runs on') return
   const { gain: param, context } = deck.envelope
   const now = heardNow(context)
+  const { left, sound } = passEnd(deck, track, now)
+  if (sound !== 'runs on') return
   const length = passLength((deck.exchange?.certain && deck.next) || deck.decoder, track)
   if (!(length > 0)) return
   const end = steadyEnd(deck, now + Math.max(0, left), length)

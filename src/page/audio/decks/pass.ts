@@ -28,14 +28,17 @@ export const passLength = (decoder: Decoder, track: Track): number =>
   (endOfPass(decoder, track) - (decoder.range?.start ?? cueStart(track))) /
   safePlaybackRate(track.playbackRate)
 
-/** How the pass that is heard will end. Whoever fades, turns or ends a card goes by this. */
-export function passEnd(deck: Deck, track: Track): PassEnd {
+/**
+ * How the pass that is heard will end. Whoever fades, turns or ends a card goes by this. Who counts from a moment gives it
+ * along: the audio clock goes on in bursts, and one may come between two looks at it.
+ */
+export function passEnd(deck: Deck, track: Track, now?: number): PassEnd {
   const { decoder, pass, lastPass, exchange, envelope } = deck
   if (isEmptyRange(track) || pass > lastPass) return { left: 0, sound: 'is cut off' }
   // A turn that is certain ends the pass, wherever the card's points have been moved since.
   if (exchange?.certain) {
     return {
-      left: exchange.turn - heardNow(envelope.context),
+      left: exchange.turn - (now ?? heardNow(envelope.context)),
       sound: pass < lastPass ? 'runs on' : 'is cut off',
     }
   }
