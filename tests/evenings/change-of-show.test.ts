@@ -13,9 +13,9 @@ const music = (name: string, song = name) => ({
 })
 
 /** A host that plays, and a follower. What that one lacks comes when the test says so. */
-async function playTogether() {
+async function playTogether(way?: number) {
   const clock = new ManualClock()
-  const cables = new TestCables(clock.timer)
+  const cables = new TestCables(clock.timer, way)
   const open = (name: string, address: string, songs: readonly string[]) => {
     const library = testLibrary([testShow(SONGS.map((song) => music(song)))])
     return openComputer({ name, address, clock, cables, library, songs, preferences: {} })
@@ -54,7 +54,7 @@ async function playTogether() {
       const followed: boolean[] = []
       for (let press = 0; press < presses; press += 1) {
         await host.player.press('Space')
-        await clock.advance(0.12)
+        await clock.advance(0.12 + (way ?? 0) / 1000)
         followed.push(isHeard() === (press % 2 === 1))
       }
       return !followed.includes(false)
@@ -99,4 +99,20 @@ test('a card that is turned down while a song is on its way to a follower is tur
   await clock.advance(0.3)
   expect(levels()).toEqual([[0.4], [0.4]])
   end()
+})
+
+test('a second change that comes before a slow network tells that the first one opens makes no follower deaf', async () => {
+  const deaf: number[] = []
+  for (let ms = 0; ms <= 40; ms += 20) {
+    const { clock, add, bring, follows, end } = await playTogether(50)
+    add('0')
+    await clock.advance(1)
+    bring()
+    await clock.advance(ms / 1000)
+    add('1')
+    await clock.advance(0.2)
+    if (!(await follows(6))) deaf.push(ms)
+    end()
+  }
+  expect(deaf).toEqual([])
 })

@@ -106,8 +106,9 @@ export class HostContent {
   /** Between two versions a follower understands neither, and would be deaf until a third one has come. */
   async #openedByAll(isWanted: () => boolean): Promise<void> {
     const { clock } = this.#tools
-    const isOpening = ({ opensSince, isSlow }: Peer) =>
-      opensSince !== null && !isSlow && clock.steady() - opensSince < PATIENCE_MS
+    const now = clock.steady()
+    const isOpening = ({ opensSince, askedAt, isSlow }: Peer) =>
+      opensSince !== null && askedAt < now && !isSlow && clock.steady() - opensSince < PATIENCE_MS
     while (isWanted() && this.#host.active().some(isOpening)) {
       await new Promise<void>((resolve) => void clock.after(LOOK_MS, resolve))
     }
@@ -216,11 +217,18 @@ export class HostContent {
     this.#transfers.get(peer)?.terminate()
     this.#transfers.set(peer, connection)
     peer.opensSince = null
+    connection.on('message', () => {
+      peer.askedAt = this.#tools.clock.steady()
+    })
+    // Who has all opens it, and on a slow network that is heard late: until he asks for more, each answer was the last.
+    const answered = () => {
+      const isCurrent = this.#transfers.get(peer) === connection
+      if (isCurrent && peer.pending) peer.opensSince = this.#tools.clock.steady()
+    }
     connection.on('close', () => {
       this.#tickets.delete(ticket)
-      if (this.#transfers.get(peer) !== connection) return
-      this.#transfers.delete(peer)
-      if (peer.pending) peer.opensSince = this.#tools.clock.steady()
+      answered()
+      if (this.#transfers.get(peer) === connection) this.#transfers.delete(peer)
     })
     // The newest description, whatever has been set since the offer: its music is the same.
     const manifest = this.#manifest as SyncContentManifest
@@ -230,6 +238,7 @@ export class HostContent {
       manifest,
       media: this.#tools.media,
       pace: this.#pace,
+      answered,
     })
   }
 

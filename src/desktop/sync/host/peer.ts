@@ -33,6 +33,8 @@ export class Peer {
   offered = 0
   /** It has the music of a version, and opens that until it has its settings, too. Steady milliseconds. */
   opensSince: number | null = null
+  /** When it last asked for a piece of the music. */
+  askedAt = Number.NEGATIVE_INFINITY
   /** The newest settings that it has taken over, and the newest of which it got a part. */
   settings = 0
   settingsSent = 0

@@ -5,9 +5,6 @@ import type { Stop } from '#shared/scope'
 import type { HostServerOptions } from '../host/server'
 import type { SyncNetwork } from '../network'
 
-/** From one computer to the other. */
-const WAY_MS = 3
-
 interface Packet {
   readonly from: string
   readonly to: string
@@ -17,13 +14,16 @@ interface Packet {
 /** Cables between computers of one process, on the test's clock: what is sent arrives whole, in order, and in time. */
 export class TestCables {
   readonly after: (ms: number, run: () => void) => Stop
+  /** Milliseconds from one computer to the other. */
+  readonly #way: number
   readonly #servers = new Map<string, HostServerOptions & { readonly ends: Set<End> }>()
   /** Computers whose cable is out. */
   readonly #out = new Set<string>()
   #held: Packet[] = []
 
-  constructor(after: (ms: number, run: () => void) => Stop) {
+  constructor(after: (ms: number, run: () => void) => Stop, way = 3) {
     this.after = after
+    this.#way = way
   }
 
   /** The network as the computer with this address sees it. */
@@ -82,7 +82,7 @@ export class TestCables {
 
   carry(from: string, to: string, arrive: () => void): void {
     if (this.#out.has(from) || this.#out.has(to)) this.#held.push({ from, to, arrive })
-    else this.after(WAY_MS, arrive)
+    else this.after(this.#way, arrive)
   }
 }
 
