@@ -4,6 +4,7 @@ import { applyDecoderSettings } from '../decoders/decoder'
 import type { Deck } from './deck'
 import { continueCueEnvelope, silenceDeck } from './envelope'
 import { playbackSettingsKey, trackForDeck } from './gain'
+import { heardNow } from './media-clock'
 import { passEnd } from './pass'
 
 /** True when the deck's loudness gate changed; a deck that was up to date stays up to date. */
@@ -25,8 +26,9 @@ export function applyDeckSettings(deck: Deck, track: Track): void {
   const key = playbackSettingsKey(heard, deck.loudnessEnabled)
   if (deck.disposed || deck.appliedSettings === key) return
   deck.appliedSettings = key
-  // At another speed, the turn to another decoder comes at another moment.
-  if (deck.audio.playbackRate !== safePlaybackRate(heard.playbackRate)) deck.exchange?.cancel()
+  // At another speed, or with another out point, the turn to another decoder comes at another moment.
+  const changesSpeed = deck.audio.playbackRate !== safePlaybackRate(heard.playbackRate)
+  if (changesSpeed || missesEnd(deck, heard)) deck.exchange?.cancel()
   applyDecoderSettings(deck.audio, heard)
   if (deck.next) applyDecoderSettings(deck.next.audio, heard)
   followLoop(deck, heard)
@@ -36,6 +38,17 @@ export function applyDeckSettings(deck: Deck, track: Track): void {
     continueCueEnvelope(deck, heard)
   }
   deck.armCueEnd()
+}
+
+/** The media clock is never so late. */
+const SAME_END_SECONDS = 0.03
+
+/** The turn that is being prepared is not where the pass ends now: until it came, the card would be silent. */
+function missesEnd(deck: Deck, track: Track): boolean {
+  const { exchange, envelope } = deck
+  if (!exchange || exchange.certain) return false
+  const now = heardNow(envelope.context)
+  return Math.abs(now + passEnd(deck, track).left - exchange.turn) > SAME_END_SECONDS
 }
 
 /** Closer to its end than this, a pass can't become the last one any more. */

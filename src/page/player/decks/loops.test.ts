@@ -225,6 +225,16 @@ it('an out point that is moved on just before the turn silences nothing', async 
   expect(Math.min(...(await levels(3)))).toBeGreaterThan(0.8)
 })
 
+it('an out point that is dragged back just before the turn to another decoder leaves no silence', async () => {
+  const { player, levels } = await looping({ fadeOut: 0.3 })
+  await player.open('song')
+  player.ops.patchTrack('song', { loop: true })
+  await player.advance(3.55)
+  player.ops.updateStageCueRange('song', 'out', 12)
+  const silent = (await levels(1)).filter((level) => level < 0.01)
+  expect(silent.length * 0.004).toBeLessThan(0.05)
+})
+
 it('an in point that is moved silences nothing of the pass that still has the old one', async () => {
   const { player, levels } = await looping({ loop: true, fadeOut: 0.5 })
   await player.open('song')
