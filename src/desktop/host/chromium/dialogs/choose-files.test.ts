@@ -21,6 +21,8 @@ test('Linux takes the dialog program that is installed', () => {
       '--file-filter=JSON | *.json',
     ],
   })
+  // A pattern for files would turn all folders grey.
+  expect(placeChooser('linux', 'folder', options, only('zenity'))?.args.join()).not.toContain('filter')
   expect(placeChooser('linux', 'folder', { title: 'x' }, only('kdialog'))?.args).toEqual([
     '--title',
     'x',

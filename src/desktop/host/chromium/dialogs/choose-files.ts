@@ -27,14 +27,16 @@ export function placeChooser(
   if (platform === 'win32') return windowsForm(purpose, options)
   const program = findOnPath(LINUX_DIALOGS)
   if (!program) return null
-  const { title, button, defaultPath, filters = [] } = options
+  const { title, button, defaultPath } = options
+  // Folders that match no pattern would be grey, and couldn't be chosen.
+  const filters = (purpose === 'save' && options.filters) || []
   const patterns = filters.map(({ name, extensions }) => ({
     name,
     list: extensions.map((one) => `*.${one}`).join(' '),
   }))
   if (program.endsWith('kdialog')) {
     const kind = purpose === 'save' ? '--getsavefilename' : '--getexistingdirectory'
-    const filter = purpose === 'save' ? patterns.map(({ name, list }) => `${name} (${list})`).join('\n') : ''
+    const filter = patterns.map(({ name, list }) => `${name} (${list})`).join('\n')
     return {
       program,
       args: [...given('--title', title), kind, noOption(defaultPath ?? '.'), ...(filter ? [filter] : [])],
