@@ -55,9 +55,10 @@ test('the hint follows files over the window, also when what they lie over vanis
     store: { get: () => state as unknown as ImportView, set: (patch) => Object.assign(state, patch) },
     ops,
   })
+  let taken = false
   const drag = (type: string, on: Element, relatedTarget: Element | null = null, kind = 'Files') => {
     const event = new Event(type, { bubbles: true, cancelable: true })
-    on.dispatchEvent(Object.assign(event, { relatedTarget, dataTransfer: { types: [kind] } }))
+    taken = !on.dispatchEvent(Object.assign(event, { relatedTarget, dataTransfer: { types: [kind] } }))
     return `${state.isDragging}`
   }
   const [card, other] = [document.createElement('i'), document.createElement('i')]
@@ -66,6 +67,8 @@ test('the hint follows files over the window, also when what they lie over vanis
   expect(drag('dragenter', card)).toBe('true')
   card.remove()
   expect(drag('dragenter', other)).toBe('true')
+  // Let go here, the files would be opened by the browser.
+  expect(taken).toBe(true)
   expect(drag('dragleave', other, document.body)).toBe('true')
   expect(drag('dragleave', document.body)).toBe('false')
   drag('dragover', other)

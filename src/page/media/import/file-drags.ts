@@ -38,10 +38,13 @@ export function watchFileDrags(view: Window, { store, ops }: FileDragHost): Stop
     ops.blockBusyImportDrag(event, true)
     store.set({ isDragging: false })
   })
-  listen('dragover', false, (event) => {
-    event.preventDefault()
-    event.dataTransfer!.dropEffect = 'copy'
-  })
+  // The last move before a drop may tell only that it entered what lies there.
+  for (const name of ['dragenter', 'dragover'] as const) {
+    listen(name, false, (event) => {
+      event.preventDefault()
+      event.dataTransfer!.dropEffect = 'copy'
+    })
+  }
   listen('drop', false, (event) => void ops.onDrop(event))
   return () => scope.dispose()
 }
