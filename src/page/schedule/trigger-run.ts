@@ -55,7 +55,7 @@ export function createTriggerRun(player: Player): (trigger: ScheduleTrigger) => 
 
   function membersOf(rule: ScheduleRule): ScheduleSnapshot {
     const { projects } = store.get()
-    const canPlay = (track: AudioTrack) => canBePlanned({ store, ops }, track)
+    const canPlay = (track: AudioTrack) => canBePlanned({ ops }, track)
     const members = createScheduleSnapshot(
       rule,
       projects,

@@ -11,7 +11,11 @@ import { ProScheduleSettings } from './schedule-settings'
 const STATUS = { clockResetRequired: false, claimedThrough: 0, ready: true, enabled: true, history: [] }
 
 async function openTab() {
-  const desktop = createTestDesktop(testLibrary([testShow([{ name: 'song' }, { name: 'encore' }])]), {
+  const shows = [
+    testShow([{ name: 'song' }, { name: 'encore' }]),
+    testShow([{ name: 'matinee' }], { id: 'unopened' }),
+  ]
+  const desktop = createTestDesktop(testLibrary(shows), {
     'ombrixProSettings.get': (key) =>
       key === 'schedule' ? { enabled: true, rules: [testRule({ title: 'Doors' })] } : null,
     'ombrixProSchedule.ready': () => STATUS,
@@ -50,6 +54,8 @@ test('a plan is made, aimed, timed and deleted as it stands on the page', async 
     trackId: 'song',
     projectId: 'show',
   })
+  await type('计划目标演出', 'unopened', 1)
+  expect(rules()[1]).toMatchObject({ trackId: 'matinee' })
   await type('计划播放时间', '07:30', 1)
   await type('计划名称', '', 1)
   await type('计划播放模式', 'loop', 1)
