@@ -1,5 +1,6 @@
 import { escapeHtml } from '#shared/text/escape-html'
 import { FONTS } from '../../../text/fonts'
+import { getLocale } from '../../../text/localization'
 import type { DialogColours, MessageBox } from '../../host'
 
 /** Used until the program has told its own colours. */
@@ -29,7 +30,7 @@ export function messagePage(content: Content, colours: DialogColours, column = f
   const detail = content.detail ? `<p>${escapeHtml(content.detail)}</p>` : ''
   const bar = content.progress ? '<progress max="1" value="0"></progress>' : ''
   return `<!doctype html>
-<html lang="zh-CN" translate="no">
+<html lang="${getLocale() === 'en' ? 'en' : 'zh-CN'}" translate="no">
 <head>
 <meta charset="utf-8">
 <meta name="google" content="notranslate">
@@ -41,6 +42,7 @@ body {
   padding: 28px 32px 24px; background: ${colours.paper}; color: ${colours.ink}; cursor: default;
   font: 14px/22px ${FONTS};
 }
+:lang(en) { font-variant-east-asian: proportional-width; }
 h1 { font-size: 18px; font-weight: 650; line-height: 26px; }
 p { max-height: 300px; margin-top: 8px; overflow: auto; color: ${colours.detail}; white-space: pre-wrap; overflow-wrap: anywhere; }
 progress { width: 100%; margin-top: 16px; accent-color: ${colours.button}; }
