@@ -39,6 +39,11 @@ test('the highest peak lowers the common target, and a whole tenth is kept as it
   }
 })
 
+test('songs of a show that was not opened since the start keep their part in the common loudness', () => {
+  const cards = [measured('a', -20, -10), measured('b', -24, -10, { status: 'checking' })]
+  expect(planLibraryLoudness(cards)).toMatchObject({ included: [{ gainDb: 2 }, { gainDb: 6 }], excluded: [] })
+})
+
 test('new cards reach a target as far as their own peak allows, and levelled ones are left alone', () => {
   const cards = [
     measured('d', -20, -2),

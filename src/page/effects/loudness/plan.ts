@@ -84,7 +84,9 @@ export function scopedLoudnessTracks(tracks: readonly Track[], ids?: readonly st
 }
 
 function statusOf(track: AudioTrack): LibraryLoudnessRow['status'] {
-  if (track.status !== 'ready' || !track.mediaId) return 'unavailable'
+  // After a start, a card is checked when its show is opened; what was measured holds until then.
+  const isUsable = track.status === 'ready' || (track.status === 'checking' && isMeasured(track))
+  if (!isUsable || !track.mediaId) return 'unavailable'
   if (!isMeasured(track)) return 'pending'
   const { loudnessAnalysisStatus: status } = track
   if (status !== 'measured') return status ?? 'pending'
