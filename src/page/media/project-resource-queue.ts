@@ -39,6 +39,11 @@ export class ProjectResourceQueue {
     return this.#pending.has(id)
   }
 
+  /** One card more; it is checked once it is in the scope, or when somebody asks for it. */
+  add(id: string): void {
+    this.#pending.add(id)
+  }
+
   /** Running checks finish; new ones wait until this is switched off again. */
   setPaused(paused: boolean): void {
     this.#paused = paused

@@ -87,6 +87,27 @@ it('checks the open show in the background, and at once what should play', async
   expect(player.card('c').status).toBe('checking')
 })
 
+it('a card that was copied before its check is checked itself, and plays', async () => {
+  const cards = ['a', 'b', 'c'].map((name) => ({ name, mediaId: media(name), src: undefined }))
+  const waiting: (() => void)[] = []
+  const desktop = createTestDesktop(testLibrary([testShow(cards)]), {
+    'ombrixDesktop.inspectAudioAsset': () =>
+      new Promise((resolve) => waiting.push(() => resolve(asset(180)))),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  player.select('c')
+  await player.press('Mod+KeyD')
+  for (let left = 4; left > 0; left--) {
+    for (const end of waiting.splice(0)) end()
+    await player.advance(0.1)
+  }
+  const { tracks } = player.store.get().projects[0]!
+  expect(tracks.map(({ status }) => status)).toEqual(['ready', 'ready', 'ready', 'ready'])
+  await player.open(tracks.find(({ id }) => !['a', 'b', 'c'].includes(id))!.id)
+  await player.advance(0.5)
+  expect(player.store.get().playingIds).toHaveLength(1)
+})
+
 it('checks first what is on screen, which the library reports while the show is still being drawn', async () => {
   const names = ['a', 'b', 'c', 'd', 'e', 'f']
   const env = createTestEnv()

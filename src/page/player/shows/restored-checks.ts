@@ -11,7 +11,7 @@ export const NOT_CONNECTED = '素材文件未连接，请重新导入'
 
 /** The media checks of restored cards: in the background, and at once for a card that should play. */
 export function createRestoredChecks(core: PlayerCore) {
-  const { store, memory, library, desktop, scope, moving, audioChecks, ops } = core
+  const { store, memory, library, guards, desktop, scope, moving, audioChecks, ops } = core
   const answers = createCheckAnswers(core)
   const sources = new Map<string, AudioTrack>()
   const urgent = new Set<string>()
@@ -63,8 +63,21 @@ export function createRestoredChecks(core: PlayerCore) {
     if (src) audioChecks.promotePlayableAudio(src, sources.get(id))
   }
 
+  /** A card that was copied before its check has none yet. What is being brought in is checked there. */
+  function takeCopies(tracks: readonly Track[]): void {
+    if (!queue || guards.busy()) return
+    for (const track of tracks) {
+      const { id, status, error } = track
+      const isKnown = sources.has(id) || answers.has(id) || imported.has(id)
+      if (!isAudioTrack(track) || status !== 'checking' || error || isKnown) continue
+      sources.set(id, track)
+      queue.add(id)
+    }
+  }
+
   const rescope = (first: readonly string[] = []) => {
     const tracks = library.activeProject()?.tracks ?? []
+    takeCopies(tracks)
     queue?.setScope(
       tracks.map((track) => track.id),
       [...first, ...memory.visibleTrackIds],
@@ -138,6 +151,10 @@ export function createRestoredChecks(core: PlayerCore) {
       rescope(store.get().selection.ids)
       store.watch(
         () => library.activeProject()?.tracks,
+        () => rescope(),
+      )
+      store.watch(
+        () => guards.busy(),
         () => rescope(),
       )
       store.watch(
