@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { MIDI_ACTIONS } from '#shared/control/actions'
 import { StatusDot } from '../../controls/badge'
 import { Button } from '../../controls/button'
@@ -21,6 +22,8 @@ export function ProMidiSettings() {
   const loaded = useObservable(control.settings, (settings) => settings.loaded)
   const enabled = useObservable(control.enabled)
   const error = useObservable(control.error)
+  // Whoever has left the page wants the next pad to play, not to be learned.
+  useEffect(() => () => control.learn(null), [control])
   return (
     <>
       <section>
