@@ -12,6 +12,8 @@ export function MomentField({ value, onChange, className, onBlur, ...rest }: Mom
   const [draft, setDraft] = useState<string | null>(null)
   return (
     <input
+      // Without an end, years have six digits and take those of the month.
+      max={rest.type === 'date' ? '9999-12-31' : undefined}
       {...rest}
       className={['field figure', className].filter(Boolean).join(' ')}
       value={draft ?? value}

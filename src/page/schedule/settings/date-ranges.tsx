@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { localDate } from '#shared/schedule/dates'
 import { MAX_SCHEDULE_RANGES, type ScheduleDateRange } from '#shared/schedule/records'
 import { Button } from '../../controls/button'
@@ -28,13 +29,20 @@ export function DateRanges({ kind, rule, locked, edit }: PlanProps & { kind: key
   const texts = TEXTS[kind]
   const ranges = rule[kind] ?? []
   const change = (next: readonly ScheduleDateRange[]) => edit({ [kind]: next })
+  /** The range whose field was entered, as it was then: each digit that is typed makes a date, such as 0002-05-09. */
+  const entered = useRef<ScheduleDateRange>(null)
   const field = (at: number, end: 'start' | 'end') => (
     <MomentField
       type="date"
       aria-label={t(texts[end])}
       value={ranges[at]![end]}
       disabled={locked}
-      onChange={(date) => date && change(ranges.with(at, movedRange(ranges[at]!, end, date)))}
+      onFocus={() => {
+        entered.current = ranges[at]!
+      }}
+      onChange={(date) =>
+        date && change(ranges.with(at, movedRange(entered.current ?? ranges[at]!, end, date)))
+      }
     />
   )
   function add(): void {

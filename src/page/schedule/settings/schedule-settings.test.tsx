@@ -46,7 +46,7 @@ async function openTab() {
 }
 
 test('a plan is made, aimed, timed and deleted as it stands on the page', async () => {
-  const { player, page, type, press, rules } = await openTab()
+  const { player, page, named, type, press, rules } = await openTab()
   await press('＋ 添加播放计划')
   expect(rules()[1]).toMatchObject({
     title: '播放计划 2',
@@ -63,6 +63,12 @@ test('a plan is made, aimed, timed and deleted as it stands on the page', async 
   await press('＋ 添加暂停区间')
   await type('暂停开始日期', '2030-05-02')
   expect(rules()[0]!.excludeDates).toEqual([{ start: '2030-05-02', end: '2030-05-02' }])
+  // Digit by digit, as a keyboard brings it.
+  await act(async () => named('暂停结束日期')[0]!.focus())
+  for (const typed of ['0002-05-02', '0020-05-02', '0203-05-02', '2030-05-02', '2030-01-02', '2030-12-02']) {
+    await type('暂停结束日期', typed)
+  }
+  expect(rules()[0]!.excludeDates).toEqual([{ start: '2030-05-02', end: '2030-12-02' }])
   await press('删除计划“Doors”')
   expect(rules()).toHaveLength(1)
 
