@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { MidiAction } from '#shared/control/actions'
 import type { MidiCommand } from '#shared/control/trigger'
 import { observable } from '#shared/observable'
+import { createTestDesktop } from '../testing/desktop'
 import { createTestMidi, type TestMidi } from '../testing/midi'
 import { go } from '../testing/player'
 import { createControl } from './control'
@@ -219,4 +220,23 @@ test('a system without MIDI says so, and settings come back with the next start 
   const again = await open()
   expect(again.settings.get().value.bindings).toEqual(control.settings.get().value.bindings)
   expect([again.enabled.get(), again.settings.get().value.bindings.length]).toEqual([false, 1])
+})
+
+test('settings that could not be saved say so until they are', async () => {
+  let full = true
+  const { bridge } = createTestDesktop(null, {
+    'ombrixProSettings.set': () => {
+      if (full) throw new Error('disk full')
+      return { ok: true }
+    },
+  })
+  const player = await go({ desktop: bridge })
+  const errorAfter = async (fps: 24 | 30) => {
+    player.control.change({ fps })
+    await player.advance(0.5)
+    return player.control.error.get()
+  }
+  expect(await errorAfter(24)).toBe('专业控制设置保存失败：disk full')
+  full = false
+  expect(await errorAfter(30)).toBe('')
 })

@@ -78,10 +78,14 @@ export function createControl(player: Player, { midi, run }: Surroundings): Cont
   for (const source of [inputs.chosen, field('bindings'), learning, enabled]) {
     scope.add(source.subscribe(() => trigger.reset()))
   }
+  let notSaved = ''
   scope.add(
     settings.subscribe(() => {
-      const { error: text } = settings.get()
-      if (text) error.set(text)
+      const { error: text, saving } = settings.get()
+      // Saved after all: but what else has gone wrong since stays.
+      if (saving || (!text && error.get() !== notSaved)) return
+      error.set(text)
+      notSaved = text
     }),
   )
 
