@@ -47,7 +47,8 @@ test('the effects of yesterday sound today, and each edit builds on what is in f
 
   player.guards.add({ effects: () => true })
   changeOutputFx(() => stored)
-  expect(outputFx.get().enabled).toBe(false)
+  const told = '多机跟随中，请从主机操作，或先退出跟随。'
+  expect([outputFx.get().enabled, player.store.get().infoNotice]).toEqual([false, told])
 })
 
 test('what can’t be read leaves the sound as it comes, and is told', async () => {

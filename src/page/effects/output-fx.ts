@@ -1,5 +1,6 @@
 import { normalizeOutputFx, type OutputFx } from '#shared/audio/output-fx'
 import { type Observable, observable } from '#shared/observable'
+import { FROM_HOST } from '../player/following/refusals'
 import type { Player } from '../player/player'
 import { createSettings } from '../settings/stored-settings'
 import type { EffectId, FxEdit } from './rack/registry'
@@ -51,7 +52,8 @@ export function createOutputFx(player: Player): OutputEffects {
     openEffects,
     askedFor,
     changeOutputFx(edit) {
-      if (!guards.effects()) void settings.change(edit(outputFx.get()))
+      if (guards.effects()) ops.notify(FROM_HOST)
+      else void settings.change(edit(outputFx.get()))
     },
     openEffect(id) {
       askedFor.set({ id })
