@@ -20,9 +20,11 @@ interface Stored {
   entries?: LyricsDocument[]
   /** What the desktop half reads when LRC files are imported. */
   imported?: Partial<LyricsImportResult>
+  /** Nothing can be saved. */
+  full?: boolean
 }
 
-async function open({ entries = [], imported }: Stored = {}) {
+async function open({ entries = [], imported, full = false }: Stored = {}) {
   const cards = [
     { name: 'Sunny' },
     { name: 'Sunny (Live)' },
@@ -34,6 +36,10 @@ async function open({ entries = [], imported }: Stored = {}) {
     {
       'ombrixProSettings.get': (key) =>
         key === 'lyrics' ? ({ version: 1, enabled: false, entries } as never) : null,
+      'ombrixProSettings.set': () => {
+        if (full) throw new Error('disk full')
+        return { ok: true }
+      },
       'ombrixOnlineLyrics.history': () => null,
       'ombrixLyricsImport.begin': () => ({
         ...{ mode: 'native', canceled: false, entries: [], failures: [], failed: 0 },
@@ -95,10 +101,12 @@ test('imported files find their songs; twins wait, and failures are named and co
   expect(player.card('Sunny').lyrics).toMatchObject({ id: 'new0', match: 'auto' })
 })
 
-test('an import that found nothing says just that', async () => {
-  await open({ imported: { failures: [{ message: '所选内容中没有 LRC 歌词文件' }] } })
+test('an import that found nothing says just that, until something else goes wrong', async () => {
+  await open({ full: true, imported: { failures: [{ message: '所选内容中没有 LRC 歌词文件' }] } })
   await press('导入 LRC')
   expect(text('[role="alert"]')).toBe('所选内容中没有 LRC 歌词文件')
+  await press('开启歌词')
+  expect(text('[role="alert"]')).toBe('disk full')
 })
 
 test('a song gets other words by hand, its own timing, and loses both', async () => {

@@ -70,8 +70,8 @@ export function useLyricsPage() {
     /** Nothing may be written now. */
     busy: !loaded || saving || importing || locked,
     notice,
-    /** In the operator's language, since it names files. */
-    problem: problem || t(error),
+    /** In the operator's language, since it names files. What an earlier import left out hides no failure of now. */
+    problem: t(error) || problem,
 
     setEnabled: (enabled: boolean) => void lyrics.library.change({ ...catalog, enabled }),
 
