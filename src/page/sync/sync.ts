@@ -152,7 +152,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
     if (message && status().role === 'follower') return leaveHost(message)
     life.dispose()
     const own = life
-    set({ busy: false, warning: '', status: off(), ...(message && { error: message }) })
+    set({ busy: false, warning: '', status: off(), error: message })
     follower = null
     const next = await bridge?.stop().catch(() => null)
     if (next && life === own) {

@@ -74,6 +74,10 @@ test('a host that is picked is joined with its code, which no news from the netw
   await press('启用跟随')
   await act(() => new Promise((resolve) => setTimeout(resolve, 20)))
   expect(started[1]).toMatchObject({ ...request, code: '654321' })
+  const alerts = () => [...document.querySelectorAll('[role="alert"]')].map(({ textContent }) => textContent)
+  expect(alerts()).toEqual(['配对失败'])
+  await press('退出跟随')
+  expect(alerts()).toEqual([])
 })
 
 test('whoever can’t be seen, or sees nobody, is offered the search for computers where he looks', async () => {
