@@ -28,7 +28,7 @@ interface Succession {
 export function createAdvance(core: PlayerCore): AdvanceOps {
   const { store, memory, library, guards, engine, derived, ops } = core
 
-  /** Another card of the bus sounds or starts; what a marker started on top doesn't count. */
+  /** Another card of the bus sounds or starts; what a marker started on top, or what fades to its stop, doesn't count. */
   function othersPlay(bus: OutputBus, finishedId: string): boolean {
     const checked = [...memory.inspections].some(([id, { marker }]) => {
       const track = library.track(id)
@@ -40,6 +40,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
         id !== finishedId &&
         deck.outputBus === bus &&
         !memory.playbackLists.get(id)?.markerInsertion &&
+        !deck.stopRequest &&
         isBusy(deck),
     )
   }

@@ -32,6 +32,16 @@ it('passes over a card that may not start now', async () => {
   expect(player.heard()).toEqual({ b: 1 })
 })
 
+it('goes on after a card that is over before the last one has faded out', async () => {
+  const player = await run([{ name: 'a', fadeOut: 8 }, short('words'), short('b')])
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(1)
+  await player.press('PageDown')
+  await player.advance(6)
+  expect(player.heard()).toEqual({ a: expect.any(Number), b: 1 })
+})
+
 it('says why nothing starts where the open view has no music', async () => {
   const player = await run([short('a', { categoryId: '' })])
   player.ops.chooseCategory('category')
