@@ -1,5 +1,6 @@
 import { cueEnd, cueStart } from '#shared/show/cue-range'
 import type { Track } from '#shared/show/records'
+import { rangeEnd } from '../../../src/page/audio/decoders/loop-file'
 import type { DeckFacts } from '../../../src/page/player/core/ops'
 import type { TestPlayer } from '../../../src/page/testing/player'
 
@@ -35,7 +36,7 @@ export const soundOf = ({
   JSON.stringify({ loop, fadeIn, fadeOut, cueIn, cueOut, playbackRate, volumeRatio }).replaceAll('"', '')
 
 /** Knows how loud each card has to be now, in every pass of a loop; null where that hangs on what was done to it. */
-export function createLevels({ env, moments, library, following, ops }: TestPlayer) {
+export function createLevels({ env, moments, library, following, ops, engine }: TestPlayer) {
   /** When each card was last put elsewhere than where it begins. */
   const moved = new Map<string, number>()
   const seen = new Map<string, { readonly position: number; readonly at: number }>()
@@ -50,9 +51,16 @@ export function createLevels({ env, moments, library, following, ops }: TestPlay
     seen.delete(id)
   })
 
-  return (card: Track, { position, fadeInUntil }: DeckFacts): number | null => {
+  /** The card as its present pass has it: a file that repeats keeps its points until the turn, wherever they are moved. */
+  function asHeard(card: Track): Track {
+    const range = engine.decks.get(card.id)?.decoder.range
+    return range ? { ...card, cueIn: range.start, cueOut: Math.min(cueEnd(card), rangeEnd(range)) } : card
+  }
+
+  return (own: Track, { position, fadeInUntil }: DeckFacts): number | null => {
+    const card = asHeard(own)
     const now = env.now()
-    const sound = soundOf(card)
+    const sound = soundOf(own)
     if (edited.get(card.id)?.sound !== sound) edited.set(card.id, { sound, at: now })
     const before = seen.get(card.id)
     seen.set(card.id, { position, at: now })

@@ -19,11 +19,11 @@ export const MACHINES: readonly Rule[] = [
         const id = chase.trackId.get()
         const card = player.library.track(id ?? '')
         if (chase.state.get() !== 'armed') hasFollowed = false
-        // Its decoder may have to wait for data.
-        const isDry = player.ops.readDecks().some((deck) => deck.id === id && deck.phase === 'stalled')
-        if (chase.state.get() !== 'armed' || !card || isDry) return false
-        const due = cueStart(card) + tape.position()
         const deck = player.ops.readDecks().find((one) => one.id === id)
+        // Its decoder may have to wait for data, and an earlier stop of it fades to its end.
+        const isHeldUp = deck?.phase === 'stalled' || deck?.stop
+        if (chase.state.get() !== 'armed' || !card || isHeldUp) return false
+        const due = cueStart(card) + tape.position()
         const sounds = deck?.phase === 'sounding'
         if (!tape.isHeard()) {
           const isLost = tape.steadyFor() > LOST_MS
