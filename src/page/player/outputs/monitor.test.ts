@@ -98,6 +98,10 @@ it('a monitor that is pulled falls silent, and the hall plays on', async () => {
   await player.open('ears')
   await player.advance(2)
   expect(heard()).toEqual(['hall'])
+  expect(player.store.get().monitorOutputError).not.toBe('')
+  player.audio.plug({ deviceId: 'phones' })
+  await player.advance(2)
+  expect(player.store.get().monitorOutputError).toBe('')
 })
 
 it('a sequence on the monitor goes on however many cards were looked at meanwhile', async () => {

@@ -14,6 +14,9 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
       .filter((track) => track.monitorOutput)
       .map((track) => track.id)
 
+  const isConnected = (deviceId: string) =>
+    store.get().outputIdentities.some((output) => output.deviceId === deviceId)
+
   /** Switched off means that nothing sounds there and no card waits for it. */
   function leaveWhenOff(): void {
     const { restore, monitorSettings, monitorSettingsReady, clipboard } = store.get()
@@ -41,6 +44,10 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
       ops.notify(message, 'error')
     }),
   )
+  store.watch(
+    ({ monitorSettings }) => isConnected(monitorSettings.deviceId),
+    (isBack) => isBack && store.set({ monitorOutputError: '' }),
+  )
 
   return {
     async changeMonitorSettings({ enabled: wanted, deviceId }) {
@@ -48,8 +55,7 @@ export function createMonitor(core: PlayerCore, settings: MonitorSettingsService
       if (!loaded || saving || memory.monitorTransition) return
       // Marked cards tell that the output was on when nobody could read it: its device brings it back.
       const enabled = wanted || (!known && markedIds().length > 0)
-      const connected = store.get().outputIdentities.some((output) => output.deviceId === deviceId)
-      if (enabled && (!deviceId || !connected)) {
+      if (enabled && (!deviceId || !isConnected(deviceId))) {
         ops.notify('请先选择可用的监听输出设备', 'error')
         return
       }
