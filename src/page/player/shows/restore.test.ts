@@ -274,6 +274,23 @@ it('a card on screen is ready although its check was put off, which follows late
   expect(player.card('a')).toMatchObject({ status: 'ready', seekIndexPending: false })
 })
 
+it('a card jumps to a song of the standby room whose check was put off, too', async () => {
+  const card = (name: string, fields: object) => ({ name, mediaId: media(name), src: undefined, ...fields })
+  const jumping = card('a', { jumpToStandby: true, standbyCategoryId: 'room' })
+  const show = testShow([jumping, card('b', { categoryId: 'room' })])
+  const room = { id: 'room', name: 'Room', color: '#11a99a', isStandby: true }
+  const library = testLibrary([{ ...show, categories: [...show.categories, room] }])
+  const desktop = createTestDesktop(library, {
+    'ombrixDesktop.inspectAudioAsset': (_id, options) =>
+      options?.background ? { ok: false, error: { code: 'preparation_deferred', message: '' } } : asset(5),
+  })
+  const files = new Map(['a', 'b'].map((name) => [mediaAddress(media(name)), 5]))
+  const player = await go({ desktop: desktop.bridge, files })
+  await player.open('a')
+  await player.advance(6)
+  expect(player.store.get().playingIds).toEqual(['b'])
+})
+
 it('tries a check again that the desktop side put off while music played', async () => {
   const player = await withCheckPutOff()
   await player.open('a')

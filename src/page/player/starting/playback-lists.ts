@@ -4,6 +4,7 @@ import {
   sequentialAudioQueue,
   sequentialInCategory,
 } from '#shared/show/order/sequences'
+import { standbyAfter } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack, type Project, type ShowView } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { BUSES, type PlayerCore, primaryOf } from '../core/core'
@@ -83,6 +84,7 @@ export function tidyAfterCards(core: PlayerCore): void {
 
 /** The cards that will probably start next are checked before anybody asks for them. */
 export function checkAhead({ store, memory, library, ops }: PlayerCore): void {
+  const isPending = (id: string) => ops.isRestoredResourcePending(id)
   const look = () => {
     const { playingIds, restore, scheduledRun: run } = store.get()
     if (restore !== 'done') return
@@ -99,8 +101,10 @@ export function checkAhead({ store, memory, library, ops }: PlayerCore): void {
       const track = library.track(id)
       if (!track || !isAudioTrack(track)) continue
       for (const link of track.waveformMarkerLinks ?? []) next.add(link.targetId)
+      const standby = standbyAfter(library.projectOf(id)!, track, false, isPending)
+      if (standby) next.add(standby.id)
     }
-    const waiting = [...next].filter((id) => ops.isRestoredResourcePending(id))
+    const waiting = [...next].filter(isPending)
     if (waiting.length > 0) void ops.prepareRestoredTracks(waiting)
   }
   store.watch((state) => state.playingIds, look)
