@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { dueSchedule, MAX_WINDOW_MS, type ScheduleOccurrence } from '#shared/schedule/days'
+import { dueSchedule, isSameStart, MAX_WINDOW_MS, type ScheduleOccurrence } from '#shared/schedule/days'
 import { normalizeSchedule } from '#shared/schedule/document'
-import type { ScheduleRule, ScheduleSettings } from '#shared/schedule/records'
+import type { ScheduleSettings } from '#shared/schedule/records'
 import type {
   ScheduleHistoryRow,
   ScheduleLedger,
@@ -35,10 +35,6 @@ interface SchedulerOptions {
   send(trigger: ScheduleTrigger): void
   onChange(status: ScheduleStatus): void
 }
-
-const startOf = ({ title: _, ...rule }: ScheduleRule) => JSON.stringify(rule)
-/** Both start the same at the same times. The title may change at any moment. */
-const isSameStart = (a: ScheduleRule, b: ScheduleRule) => startOf(a) === startOf(b)
 
 /** Finds the starts that have come due and rings for each of them: once for ever, and never late. */
 export class ProScheduler {

@@ -290,6 +290,19 @@ test('typing holds at once; targets that are gone are cleared, but not while oth
   expect(rules()).toMatchObject([{ trackId: '', categoryId: 'category' }, { trackId: '' }])
 })
 
+test('a plan that is taken back stays silent, also when that can’t be saved', async () => {
+  const { player, desktop, due } = await withPlans()
+  desktop.answer({ 'ombrixProSettings.set': () => Promise.reject(new Error('disk full')) })
+  const change = async (enabled: boolean, fields: Partial<ScheduleRule> = {}) => {
+    player.schedule.change({ enabled, rules: [testRule(fields)] })
+    await player.advance(1)
+    return due()
+  }
+  expect(await change(false)).toEqual(skipped('计划已变更、关闭或过期'))
+  expect(await change(true, { time: '21:00:00' })).toEqual(skipped('计划已变更、关闭或过期'))
+  expect(await change(true, { title: 'Gala' })).toMatchObject({ status: 'played' })
+})
+
 test('an unreadable library or unreadable plans take no start and lose no target', async () => {
   for (const [broken, told] of [
     ['ombrixDesktop.loadState', [false]],

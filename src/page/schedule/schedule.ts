@@ -1,6 +1,7 @@
 import { type Observable, observable } from '#shared/observable'
+import { isSameStart } from '#shared/schedule/days'
 import { normalizeSchedule } from '#shared/schedule/document'
-import type { ScheduleSettings } from '#shared/schedule/records'
+import type { ScheduleRule, ScheduleSettings } from '#shared/schedule/records'
 import type { ScheduleAck, ScheduleStatus, ScheduleTrigger } from '#shared/schedule/service'
 import { reconcileScheduleTargets } from '#shared/schedule/targets'
 import { failureText } from '#shared/text/failure-text'
@@ -54,7 +55,14 @@ export function createSchedule(player: Player): Schedule {
   /** The library is back, and the plans are those that the operator has made. */
   const isReady = () => store.get().restore === 'done' && settings.state.get().known
 
+  /** The desktop half goes by the plans that were saved last. When saving has failed, the operator's are others. */
+  function isTakenBack(rule: ScheduleRule): boolean {
+    const { value, error: notSaved } = settings.state.get()
+    return notSaved !== '' && !(value.enabled && value.rules.some((now) => isSameStart(now, rule)))
+  }
+
   async function answer(trigger: ScheduleTrigger): Promise<ScheduleAck> {
+    if (isTakenBack(trigger.rule)) return { status: 'skipped', message: '计划已变更、关闭或过期' }
     try {
       return await runScheduledEvent(trigger)
     } catch (failure) {

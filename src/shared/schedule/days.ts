@@ -41,6 +41,10 @@ export interface ScheduleOccurrence {
   readonly rule: ScheduleRule
 }
 
+const startOf = ({ title: _, ...rule }: ScheduleRule) => JSON.stringify(rule)
+/** Both start the same at the same times. The title may change at any moment. */
+export const isSameStart = (a: ScheduleRule, b: ScheduleRule) => startOf(a) === startOf(b)
+
 export const hasTarget = ({ projectId, mode, categoryId, trackId }: ScheduleRule) =>
   projectId !== '' && (mode === 'single' ? trackId : categoryId) !== ''
 
