@@ -30,6 +30,22 @@ it('nothing can be resumed after everything was stopped', async () => {
   expect(player.media('song').currentTime).toBeCloseTo(1, 0)
 })
 
+it('a paused song is over once another one has taken its place, whatever was selected meanwhile', async () => {
+  const player = await go({ cards: ['a', 'b', 'c'].map((name) => ({ name, duration: 10 })) })
+  await player.open('a')
+  await player.advance(5)
+  await player.press('Space')
+  for (const name of ['b', 'c']) {
+    player.select(name)
+    await player.advance(0.5)
+  }
+  await player.press('Enter')
+  await player.advance(11)
+  await player.press('Space')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ c: 1 })
+})
+
 it('a fade ends at the out point, and starts nothing there', async () => {
   const cards = [{ name: 'first', cueOut: 10 }, { name: 'second' }]
   const player = await go({ cards, preferences: { stopButtonFadeOut: true, stopButtonFadeOutSeconds: 5 } })

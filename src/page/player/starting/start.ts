@@ -93,6 +93,10 @@ async function sound(core: PlayerCore, start: StartRequest, track: AudioTrack): 
         const newer = (memory.startCommands.get(otherDeck) ?? 0) > command
         if (other !== id && otherDeck.outputBus === bus && !newer) ops.fadeAndStopDeck(other)
       }
+      // A paused card may have no deck any more, and is over all the same.
+      for (const [other, { outputBus }] of memory.pausedPlayback) {
+        if (outputBus === bus && !engine.decks.has(other)) memory.pausedPlayback.delete(other)
+      }
     }
     if (start.kind === 'marker') return
     if (memory.bus[bus].commandGeneration === command) takeTransport(core, start, deck)
