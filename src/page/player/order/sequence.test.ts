@@ -135,6 +135,19 @@ it('a paused sequence goes on as one', async () => {
   expect(player.heard()).toEqual({ b: 1 })
 })
 
+it('goes on when what was laid on top of it is over', async () => {
+  const layer = { duration: 1, solo: false, categoryId: '' }
+  const player = await run([short('a'), short('b'), short('c'), short('x', layer), short('y', layer)])
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  void player.ops.playCue(player.card('x'))
+  await player.advance(6)
+  expect(player.heard()).toEqual({ b: 1 })
+  void player.ops.playTrackGroup({ tracks: [player.card('x'), player.card('y')] })
+  await player.advance(5)
+  expect(player.heard()).toEqual({ c: 1 })
+})
+
 it('a file that is gone or breaks off silences no sequence, and the next round passes over it', async () => {
   const player = await run([short('a'), short('gone'), short('breaks'), short('b')])
   player.ops.chooseCategory('category')

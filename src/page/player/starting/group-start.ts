@@ -11,7 +11,7 @@ import type { PlayerCore } from '../core/core'
 import type { StartPhase } from '../core/guards'
 import type { PlayerState } from '../core/state'
 import { abandonDeck, beginDeck, cardNow, confirmDeck } from '../decks/deck-start'
-import { startList } from './playback-lists'
+import { sequencePlays, startList } from './playback-lists'
 import { openRoute } from './routes'
 
 const NAMED_FAILURES = 3
@@ -66,7 +66,7 @@ class GroupStart {
     this.#lease = lease
     this.#asked = asked
     const { main } = core.memory.bus
-    main.queue = []
+    if (!sequencePlays(core, 'main')) main.queue = []
     main.handledEnds.clear()
     main.commandGeneration += 1
     this.#command = main.commandGeneration

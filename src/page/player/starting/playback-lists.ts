@@ -7,6 +7,7 @@ import {
 import { standbyAfter } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack, type Project, type ShowView } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
+import { sounds } from '../../audio/decks/questions'
 import { BUSES, type PlayerCore, primaryOf } from '../core/core'
 import type { PlaybackList } from '../core/state'
 import { letIdleDecksGo } from '../decks/idle-decks'
@@ -65,7 +66,16 @@ export function recordPlaybackList(core: PlayerCore, start: StartRequest, track:
   here.handledEnds.clear()
   const view = list.sequenceCategoryId
   const continues = start.queue === 'its own' && sequenceContains(owner, id, view)
-  here.queue = continues ? sequenceOnBus(core, owner, view, bus) : []
+  if (continues) here.queue = sequenceOnBus(core, owner, view, bus)
+  else if (start.exclusive || !sequencePlays(core, bus)) here.queue = []
+}
+
+/** What is laid on top of a running sequence doesn't end it. */
+export function sequencePlays({ memory, engine }: PlayerCore, bus: OutputBus): boolean {
+  return memory.bus[bus].queue.some((id) => {
+    const deck = engine.decks.get(id)
+    return deck !== undefined && sounds(deck) && !deck.stopRequest
+  })
 }
 
 /** Idle decks and the lists of cards that are over are let go as the show moves on. */
