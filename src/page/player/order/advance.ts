@@ -85,10 +85,9 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
   ): AudioTrack | undefined {
     const project = library.project(list.projectId)
     if (!project || !sequenceContains(project, finishedId, list.sequenceCategoryId)) return undefined
-    const scope = new Map(
-      sequentialAudioQueue(project, list.sequenceCategoryId).map((track) => [track.id, track]),
-    )
-    const candidates = memory.bus[bus].queue.flatMap((id) => scope.get(id) ?? [])
+    // As the list stands now, which names the next card to the operator: he may have moved some since the start.
+    const runs = memory.bus[bus].queue.length > 0
+    const candidates = runs ? sequentialAudioQueue(project, list.sequenceCategoryId) : []
     return nextSequentialItem(
       candidates,
       finishedId,

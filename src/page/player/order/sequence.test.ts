@@ -23,6 +23,16 @@ it('plays one card after the other, passes over what cannot play, and begins aga
   expect(player.heard()).toEqual({ a: 1 })
 })
 
+it('goes on with the card that was moved behind the playing one', async () => {
+  const player = await run([short('a'), short('b'), short('c')])
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  player.ops.reorderOrCopyTracks(['c'], 'a', 'after', false)
+  expect(player.derived.nextCard().title).toBe('c')
+  await player.advance(6)
+  expect(player.heard()).toEqual({ c: 1 })
+})
+
 it('passes over a card that may not start now', async () => {
   const player = await run([short('a'), short('in work'), short('b')])
   player.guards.add({ start: ({ id }) => (id === 'in work' ? { message: 'its copy is being made' } : null) })
