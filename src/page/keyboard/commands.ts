@@ -121,7 +121,7 @@ export function createKeyboardCommands(
     quickPlayForKey(chord) {
       if (store.get().restore === 'running') return null
       const track = playKeys().get(chord)
-      return track ? () => void ops.playCue(track) : null
+      return track ? () => void ops.playCue(track, { key: true }) : null
     },
   }
 }

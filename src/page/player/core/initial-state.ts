@@ -60,6 +60,7 @@ const newBus = (): BusState => ({
   handledEnds: new Map(),
   commandGeneration: 0,
   anchor: null,
+  played: null,
   retry: null,
 })
 

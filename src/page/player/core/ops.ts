@@ -193,6 +193,8 @@ export type StartOptions =
   /** A card is played by itself. `mayFocus`, asked when it sounds: may the transport turn to it? */
   | (ByHand & {
       readonly kind?: 'cue'
+      /** By its own key, whatever is selected. */
+      readonly key?: true
       readonly restart?: false
       readonly scope?: NavigationScope
       readonly mayFocus?: () => boolean

@@ -172,6 +172,8 @@ export interface BusState {
   /** Raised by every command on the bus; whoever waited compares it. */
   commandGeneration: number
   anchor: NavigationAnchor | null
+  /** Its card has been played since it was selected: "next" doesn't bring it again. */
+  played: SelectionRecord | null
   retry: NavigationRetry | null
 }
 

@@ -86,6 +86,22 @@ it('“next” brings another song, whatever sounds beside the one before it', a
   }
 })
 
+it.each([1, 4])(
+  'a jingle that a key lays over a song at %s s leaves “next” where it was',
+  async (seconds) => {
+    const jingle = { name: 'jingle', duration: 2, solo: false, quickPlayKey: 'Digit1' }
+    const player = await go({ cards: [{ name: 'a', duration: 5 }, { name: 'b' }, jingle, { name: 'c' }] })
+    await player.open('a')
+    await player.advance(seconds)
+    await player.press('Digit1')
+    await player.advance(6)
+    expect(player.heard()).toEqual({})
+    await player.press('PageDown')
+    await player.advance(0.5)
+    expect(player.heard()).toEqual({ b: 1 })
+  },
+)
+
 it('tries a card that could not start again, and never skips it', async () => {
   const player = await go({ cards })
   await player.open('a')

@@ -55,21 +55,24 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     const primaryId = primaryOf(store.get(), route)
     const deck = primaryId ? engine.decks.get(primaryId) : undefined
     const primary = deck && (deck.disposed || deck.audio.ended) ? null : primaryId
-    const places = [pending?.trackId, here.anchor?.trackId, primaryId]
+    const current = primary === selection.primaryId ? primary : null
+    const places = [pending?.trackId, here.anchor?.trackId, current]
     /** It sounds beside the card that the show stands at: "next" brings something else. */
     const soundsBeside = (id: string) => {
       const other = engine.decks.get(id)
       return other !== undefined && sounds(other) && !other.stopRequest && !places.includes(id)
     }
+    const currentTrackId = current ?? pending?.trackId ?? primary
+    const isOver = here.played === selection && selection.primaryId !== currentTrackId
     const decision = resolveShowPlaybackNavigation({
       projects,
       anchor: here.anchor,
       pending,
       retry: here.retry && !soundsBeside(here.retry.trackId) ? here.retry : null,
-      selectedId: selection.primaryId,
+      selectedId: isOver ? null : selection.primaryId,
       initialScope: fallback ? scopeOf(fallback) : null,
       direction,
-      currentTrackId: primary && primary === selection.primaryId ? primary : (pending?.trackId ?? primary),
+      currentTrackId,
       selectedIsProgress: (pending ?? here.anchor)?.selection === selection,
       accepts: (track) => ops.desiredOutputBus(track) === route && !soundsBeside(track.id),
     })
@@ -87,6 +90,15 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     return direction === 1 ? REFUSED.atEnd : REFUSED.atStart
   }
 
+  // Who selects the song that sounds looks at it, and doesn't ask for it once more.
+  store.watch(
+    ({ selection }) => selection,
+    ({ primaryId }) => {
+      const deck = engine.decks.get(primaryId ?? '')
+      if (deck && sounds(deck) && !deck.stopRequest) ops.retainSelectedProgress(primaryId!, deck.outputBus)
+    },
+  )
+
   return {
     captureNavigationScope: scopeOf,
 
@@ -95,6 +107,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       const anchor = { projectId: scope.projectId, categoryId: scope.categoryId, trackId, selection }
       const changed = here.retry !== null || !samePlace(here.anchor, anchor)
       here.anchor = anchor
+      if (trackId === selection.primaryId) here.played = selection
       here.retry = null
       if (generation === undefined && memory.navigationAttempt?.route === route) {
         memory.navigationAttempt = null
@@ -105,11 +118,15 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     },
 
     retainSelectedProgress(id, route) {
-      const { anchor } = memory.bus[route]
+      const here = memory.bus[route]
       const { selection } = store.get()
-      if (anchor?.trackId !== id || selection.primaryId !== id) return
-      if (anchor.selection === selection) return
-      memory.bus[route].anchor = { ...anchor, selection }
+      if (selection.primaryId !== id || here.played === selection) return
+      const list = memory.playbackLists.get(id)
+      if (here.anchor?.trackId === id) here.anchor = { ...here.anchor, selection }
+      // The show is back at the song on which something else was laid.
+      else if (list && !list.backgroundStandby)
+        here.anchor = { ...list.navigationScope, trackId: id, selection }
+      here.played = selection
       ops.transportChanged()
     },
 

@@ -72,6 +72,19 @@ it('goes on in its own show while another one is open and the window is hidden',
   expect(player.heard()).toEqual({ b: 1 })
 })
 
+it('“next” goes on from where the sequence is, also while its cards are out of view', async () => {
+  const player = await run(['a', 'b', 'c', 'd'].map((name) => short(name)))
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  player.ops.setSearch('something else')
+  await player.press('PageDown')
+  await player.advance(6)
+  expect(player.heard()).toEqual({ c: 1 })
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ d: 1 })
+})
+
 function withRoom() {
   const room = { id: 'room', name: 'Room', color: '#11a99a', isStandby: true }
   const show = testShow([

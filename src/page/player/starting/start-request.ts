@@ -84,6 +84,13 @@ function scopeOf({ library, ops }: PlayerCore, track: AudioTrack, options: Start
   return ('scope' in options && options.scope) || ops.captureNavigationScope(track)
 }
 
+/** It lies over the song at which the show stands, and isn't the next one: the show stays there, as with a marker. */
+function isOnTop({ memory, ops }: PlayerCore, id: string, bus: OutputBus): boolean {
+  const place = memory.bus[bus].anchor?.trackId
+  if (!place || place === id || !ops.readPlaybackSession(place)) return false
+  return ops.navigationDecision(1, bus).track?.id !== id
+}
+
 /** Asks everything that can be known before the first wait; none: refused, and the operator was told why. */
 export function requestStart(
   core: PlayerCore,
@@ -121,7 +128,11 @@ export function requestStart(
     queue,
     exclusive,
     independent: replaces === 'never' || (bus === 'main' && !exclusive && kind !== 'sequence'),
-    background: kind === 'marker' || kind === 'standby' || (list ?? before)?.backgroundStandby === true,
+    background:
+      kind === 'marker' ||
+      kind === 'standby' ||
+      (list ?? before)?.backgroundStandby === true ||
+      ('key' in options && !exclusive && isOnTop(core, id, bus)),
     scope: scopeOf(core, track, options),
     view: list?.sequenceCategoryId,
     standbySource: options.kind === 'standby' ? options.source : list?.standbySource,
