@@ -1,11 +1,12 @@
 import { nextSequentialItem } from '#shared/show/cells/list-order'
 import { isEmptyRange } from '#shared/show/cue-range'
+import { navigationAudioQueue } from '#shared/show/order/order'
 import { sequenceContains, sequentialAudioQueue } from '#shared/show/order/sequences'
 import { standbyAfter } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import type { PlaybackLease } from '../../audio/capacity'
 import type { OutputBus } from '../../audio/decks/deck'
-import { isBusy } from '../../audio/decks/questions'
+import { isBusy, sounds } from '../../audio/decks/questions'
 import { type PlayerCore, primaryOf } from '../core/core'
 import type { AdvanceOps, StartOutcome } from '../core/ops'
 import type { PlaybackList, ScheduledRun } from '../core/state'
@@ -46,11 +47,31 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     )
   }
 
+  /** A marker of the card that ends now has begun with it, or both were started together: it plays on. */
+  function soundsAlready(bus: OutputBus, id: string): boolean {
+    const deck = engine.decks.get(id)
+    return deck?.outputBus === bus && sounds(deck) && !deck.stopRequest
+  }
+
+  /** The show moves on to what is left of them: it isn't next once more. */
+  function leadOver(bus: OutputBus, id: string): void {
+    const list = memory.playbackLists.get(id)
+    const project = list && library.project(list.projectId)
+    if (!project || list.backgroundStandby) return
+    const order = navigationAudioQueue(project, list.navigationScope.categoryId)
+    const ids = order.filter((track) => ops.desiredOutputBus(track) === bus).map((track) => track.id)
+    const rest = ids.slice(ids.indexOf(id) + 1)
+    const silent = rest.findIndex((other) => !soundsAlready(bus, other))
+    const last = (silent < 0 ? rest : rest.slice(0, silent)).at(-1)
+    if (last) ops.commitShowNavigation(last, list.navigationScope, bus)
+  }
+
   function markHandled(bus: OutputBus, id: string, generation: number): boolean {
     const { handledEnds } = memory.bus[bus]
     if (handledEnds.get(id) === generation) return false
     handledEnds.set(id, generation)
     ops.retainSelectedProgress(id, bus)
+    leadOver(bus, id)
     return true
   }
 
@@ -115,7 +136,14 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     announce(finishedId, next) {
       if (!list.backgroundStandby) moveSelection(finishedId, next.id)
     },
-    play: (next, admission) => ops.playCue(next, { kind: 'sequence', list, admission }),
+    async play(next, admission) {
+      if (!soundsAlready(bus, next.id)) return ops.playCue(next, { kind: 'sequence', list, admission })
+      memory.playbackLists.set(next.id, { ...list, categoryId: next.categoryId })
+      if (!list.backgroundStandby) ops.commitShowNavigation(next.id, list.navigationScope, bus)
+      if (bus === 'monitor') store.set({ monitorPrimaryId: next.id })
+      else ops.turnPrimary(next.id, engine.decks.get(next.id)!.position)
+      return 'sounding'
+    },
     end() {
       memory.bus[bus].queue = []
     },

@@ -27,6 +27,24 @@ it('a marker starts its card on top, and changes nothing else', async () => {
   expect(player.heard()).toEqual({ target: 1 })
 })
 
+it.each([true, false])(
+  'the next song that a marker has begun plays on when its source ends, and the show goes on from it (in a sequence: %s)',
+  async (sequential) => {
+    const [source, target] = cards
+    const player = await go({
+      cards: [{ ...source!, cueOut: 5 }, { ...target!, duration: 20 }, { name: 'last' }],
+    })
+    player.ops.setSequentialPlay(sequential)
+    await player.open('source')
+    await player.advance(7)
+    expect(player.media('target').currentTime).toBeCloseTo(4, 0)
+    await player.press('Escape')
+    await player.press('PageDown')
+    await player.advance(0.5)
+    expect(player.heard()).toEqual({ last: 1 })
+  },
+)
+
 it('when the source is started again, its marker is heard again, also while its card still fades away', async () => {
   const [source, target] = cards
   const player = await go({ cards: [source!, { ...target!, duration: 30, fadeOut: 6 }] })
