@@ -52,6 +52,15 @@ it('goes on after a card that is over before the last one has faded out', async 
   expect(player.heard()).toEqual({ a: expect.any(Number), b: 1 })
 })
 
+it('goes on with music whose import was called off before its check', async () => {
+  const player = await run([short('a'), short('b')])
+  player.ops.patchTrack('b', { status: 'checking', error: 'called off' })
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(6)
+  expect(player.heard()).toEqual({ b: 1 })
+})
+
 it('says why nothing starts where the open view has no music', async () => {
   const player = await run([short('a', { categoryId: '' })])
   player.ops.chooseCategory('category')
