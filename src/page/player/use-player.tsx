@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useSyncExternalStore } from 'react'
 import { listWithDevice, type OutputDeviceOption } from '../audio/outputs/devices'
 import type { Program } from '../program'
 import { useObservable } from '../use-observable'
@@ -46,4 +46,15 @@ export function useOutputChoices(chosenId: string): readonly OutputDeviceOption[
   const list = useObservable(outputs.list)
   const records = useObservable(outputs.records)
   return useMemo(() => listWithDevice(list, records, chosenId), [list, records, chosenId])
+}
+
+const LOOK_MS = 1000
+
+/** For lists of sound devices that stay open: nobody tells of some that come back, and in silence nobody looks. */
+export function useFreshDevices(): void {
+  const { outputs } = usePlayer()
+  useEffect(() => {
+    void outputs.refresh()
+    return outputs.lookEvery(LOOK_MS)
+  }, [outputs])
 }

@@ -1,9 +1,10 @@
 import { ProMonitorOutputSettings } from '../audio/monitor/panel'
-import { useOutputChoices, usePlayer, usePlayerState } from '../player/use-player'
+import { useFreshDevices, useOutputChoices, usePlayer, usePlayerState } from '../player/use-player'
 import { useObservable } from '../use-observable'
 
 /** The monitor's panel with what the Player knows, and may change now. */
 export function MonitorSettings() {
+  useFreshDevices()
   const { ops, monitorSettings, following } = usePlayer()
   const lockedByHost = useObservable(following.locked)
   const { value: settings, loaded, saving, error } = useObservable(monitorSettings.state)

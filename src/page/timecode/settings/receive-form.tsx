@@ -2,7 +2,7 @@ import type { LossBehavior } from '#shared/control/config'
 import { MidiDevice } from '../../control/settings/midi-device'
 import { DeviceChoice } from '../../controls/device-choice'
 import { ListChoice } from '../../controls/list-choice'
-import { usePlayer } from '../../player/use-player'
+import { useFreshDevices, usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
 import { ltcInputs } from '../output/devices'
@@ -93,6 +93,7 @@ export function ProTimecodeReceiveSettings() {
 }
 
 function LtcSource({ locked }: { locked: boolean }) {
+  useFreshDevices()
   const { control, outputs } = usePlayer()
   const { audioInputId, audioChannel } = useObservable(control.settings, ({ value }) => value)
   return (
