@@ -1,5 +1,4 @@
 import type { RemoteAction } from '#shared/remote/records'
-import { isPlayable } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import { remoteTextCuePatch } from '../editing/text/remote-text'
 import type { Tap } from '../player/hands/overtaking'
@@ -36,9 +35,7 @@ export function createRemoteActions(player: Player, stage: Pick<Stage, 'assistan
 
   async function play(trackId: string | undefined, { isOvertaken }: Tap): Promise<void> {
     const card = target(trackId)
-    if (!card || !(isPlayable(card) || ops.isRestoredResourcePending(card.id))) {
-      throw new Error('请先选择一首 READY 曲目')
-    }
+    if (!card || !ops.canPlay(card)) throw new Error('请先选择一首 READY 曲目')
     if (isOvertaken && !isHeard(card.id)) throw new Error(OVERTAKEN)
     const refusal = guards.start(card, 'request', 'phone')
     if (refusal) throw new Error(refusal.message ?? NOT_STARTED)

@@ -3,8 +3,7 @@ import type { RemoteLists, RemoteTrack } from '#shared/remote/records'
 import { cueLabel } from '#shared/show/cards'
 import { compareCategorySlots } from '#shared/show/cells/category-cells'
 import { navigationAudioQueue, sortModeOf } from '#shared/show/order/order'
-import { isPlayable } from '#shared/show/order/standby'
-import { isAudioTrack, type Project, type Track } from '#shared/show/records'
+import { isAudioTrack, type Project } from '#shared/show/records'
 import { memo } from '../player/core/memo'
 import type { Player } from '../player/player'
 
@@ -36,7 +35,6 @@ function isSame<Item extends object>(one: Item, other: Item): boolean {
 /** The library as phones list it. The answer stays the same object until something in it changes. */
 export function createRemoteLists(player: Player): () => RemoteLists {
   const { env, store, library, ops } = player
-  const canPlay = (track: Track) => isPlayable(track) || ops.isRestoredResourcePending(track.id)
   let last: RemoteLists = { projects: [], categories: [], tracks: [] }
 
   function read(
@@ -50,7 +48,7 @@ export function createRemoteLists(player: Player): () => RemoteLists {
       projects: keepSame(
         last.projects,
         projects.map(({ id, name, tracks }) => {
-          const trackCount = tracks.filter((track) => isAudioTrack(track) && canPlay(track)).length
+          const trackCount = tracks.filter((track) => isAudioTrack(track) && ops.canPlay(track)).length
           return { id, name, trackCount }
         }),
       ),
@@ -69,7 +67,7 @@ export function createRemoteLists(player: Player): () => RemoteLists {
   function tracksOf(show: Project, showsMark: (id: string) => boolean): RemoteTrack[] {
     const places = placesInCategories(show)
     return navigationAudioQueue(show, null)
-      .filter(canPlay)
+      .filter(ops.canPlay)
       .map((track) => {
         const categoryOrder = places.get(track.id)
         return {

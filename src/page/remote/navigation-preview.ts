@@ -12,9 +12,7 @@ export function remoteNavigationPreview({ guards, library, ops }: Player): Remot
     const { track, scope, reason, state } = decision
     const name = track ? cueLabel(track) : ''
     if (blocked || reason || (scope && scope.projectId !== show)) return { name, state: 'blocked' }
-    // It only waits for its check, which its start would bring forward.
-    const isPending = state === 'unready' && ops.isRestoredResourcePending(track.id)
-    return { name, state: isPending ? 'ready' : state }
+    return { name, state }
   }
   return {
     previous: target(ops.navigationDecision(-1, 'main')),

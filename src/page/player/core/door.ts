@@ -51,6 +51,7 @@ const DOORS: { readonly [Name in keyof PlayerOps]-?: DoorOf<NonNullable<PlayerOp
   resetPlayedTracks: 'free',
   verifyRestoredTracks: 'free',
   isRestoredResourcePending: 'free',
+  canPlay: 'free',
   prepareRestoredTracks: 'free',
   setResourceVisibleTrackIds: 'free',
   persistedSnapshot: 'free',

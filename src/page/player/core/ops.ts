@@ -121,6 +121,8 @@ export interface RestoreOps {
   verifyRestoredTracks(tracks: readonly Track[], options: ImportedCheckOptions): Promise<void>
   /** The card still waits for its media check, or for the answer to reach the library. */
   isRestoredResourcePending(id: string): boolean
+  /** Whoever starts the card hears it: one that waits for its check is checked first. */
+  canPlay(track: Track): boolean
   /** Checks these cards before all others; answers those that still exist, as they are now. */
   prepareRestoredTracks(ids: readonly string[]): Promise<Track[]>
   /** The library reports the cards on screen: they are checked and drawn first. */

@@ -28,7 +28,6 @@ interface Succession {
 /** What follows when a card has reached its end by itself; the same on both buses, each for itself. */
 export function createAdvance(core: PlayerCore): AdvanceOps {
   const { store, memory, library, guards, engine, derived, ops } = core
-  const isPending = (id: string) => ops.isRestoredResourcePending(id)
 
   /** Another card of the bus sounds or starts; what a marker started on top, or what fades to its stop, doesn't count. */
   function othersPlay(bus: OutputBus, finishedId: string): boolean {
@@ -88,7 +87,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
   function jumpToStandby(bus: OutputBus, finished: AudioTrack, generation: number, list: PlaybackList) {
     const project = library.project(list.projectId)!
     const endedByHand = memory.manualEnds.get(finished.id) === generation
-    const next = standbyAfter(project, finished, endedByHand, isPending)
+    const next = standbyAfter(project, finished, endedByHand, ops.canPlay)
     if (!next || ops.desiredOutputBus(next) !== bus) return false
     memory.bus[bus].queue = []
     const { id, categoryId } = finished
@@ -238,7 +237,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       if (!list || !project || !track || !isAudioTrack(track)) return undefined
       const run = runAt(id)
       if (run) return nextOfRun(core, run, id, new Set()) ?? null
-      const standby = othersPlay(bus, id) ? null : standbyAfter(project, track, false, isPending)
+      const standby = othersPlay(bus, id) ? null : standbyAfter(project, track, false, ops.canPlay)
       const mayFollow = standby && !guards.start(standby, 'request', 'sequence')
       if (mayFollow && ops.desiredOutputBus(standby) === bus) return standby
       if (!sequenceContains(project, id, list.sequenceCategoryId)) return undefined

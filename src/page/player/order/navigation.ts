@@ -76,11 +76,11 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       selectedIsProgress: (pending ?? here.anchor)?.selection === selection,
       accepts: (track) => ops.desiredOutputBus(track) === route && !soundsBeside(track.id),
     })
+    const { track } = decision
+    if (!track) return { ...decision, route }
     // Held back for a while, such as by a copy of it that is being made.
-    if (decision.state === 'ready' && guards.start(decision.track, 'request', by)?.message) {
-      return { ...decision, state: 'unready', route }
-    }
-    return { ...decision, route }
+    const isFree = !guards.start(track, 'request', by)?.message
+    return { ...decision, state: isFree && ops.canPlay(track) ? 'ready' : 'unready', route }
   }
 
   function refusal(decision: NavigationDecision, direction: 1 | -1): string | null {
@@ -149,7 +149,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       }
       const guard = guards.start(track, 'request', by)
       if (guard && !guard.message) return guard
-      if (guard || (decision.state === 'unready' && !ops.isRestoredResourcePending(id))) {
+      if (guard || decision.state === 'unready') {
         tryAgainNext()
         return guard ?? { message: track.error || REFUSED.unready }
       }

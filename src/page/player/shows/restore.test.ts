@@ -293,6 +293,7 @@ it('a card jumps to a song of the standby room whose check was put off, too', as
 
 it('tries a check again that the desktop side put off while music played', async () => {
   const player = await withCheckPutOff()
+  expect(player.derived.nextCard()).toMatchObject({ title: 'a', state: 'ready' })
   await player.open('a')
   await player.advance(0.5)
   expect(player.store.get().playingId).toBe('a')

@@ -1,3 +1,4 @@
+import { isPlayable } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack, type Project, type Track } from '#shared/show/records'
 import { applyChecked, failedCheck } from '../../media/card-checks'
 import { firstAnswer } from '../../media/playable-audio'
@@ -119,10 +120,13 @@ export function createRestoredChecks(core: PlayerCore) {
     asking = false
   }
 
+  // What is found of a card that sounds waits for its silence: nobody else has to wait for that.
+  const isPending = (id: string) => isWaiting(id) || (answers.has(id) && !answers.mayPlay(id))
+
   const restoreOps: RestoreOps = {
     verifyRestoredTracks: imported.verifyRestoredTracks,
-    // What is found of a card that sounds waits for its silence: nobody else has to wait for that.
-    isRestoredResourcePending: (id) => isWaiting(id) || (answers.has(id) && !answers.mayPlay(id)),
+    isRestoredResourcePending: isPending,
+    canPlay: (track) => isPlayable(track) || isPending(track.id),
     async prepareRestoredTracks(ids) {
       await Promise.all(ids.filter(isWaiting).map((id) => firstAnswer(checkFully(id), playsAlready(id))))
       answers.flush()

@@ -5,7 +5,7 @@ import {
   sequentialInCategory,
 } from '#shared/show/order/sequences'
 import { standbyAfter } from '#shared/show/order/standby'
-import { type AudioTrack, isAudioTrack, type Project, type ShowView } from '#shared/show/records'
+import { type AudioTrack, isAudioTrack, type Project, type ShowView, type Track } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { sounds } from '../../audio/decks/questions'
 import { isUnconfirmed } from '../../media/card-checks'
@@ -97,13 +97,12 @@ export function tidyAfterCards(core: PlayerCore): void {
 /** The cards that will probably start next are checked before anybody asks for them. */
 export function checkAhead(core: PlayerCore): void {
   const { store, memory, library, ops } = core
-  const isPending = (id: string) => ops.isRestoredResourcePending(id)
   /** Its import was called off before its check, say: a sequence would pass it over. */
   const unconfirmed = (id: string) => {
-    const track = isPending(id) ? undefined : library.track(id)
+    const track = ops.isRestoredResourcePending(id) ? undefined : library.track(id)
     return track?.src && isAudioTrack(track) && isUnconfirmed(track) ? track : undefined
   }
-  const mayPlay = (id: string) => isPending(id) || !!unconfirmed(id)
+  const mayPlay = (track: Track) => ops.canPlay(track) || !!unconfirmed(track.id)
   const look = () => {
     const { playingIds, restore, scheduledRun: run } = store.get()
     if (restore !== 'done') return
@@ -123,7 +122,7 @@ export function checkAhead(core: PlayerCore): void {
       const standby = standbyAfter(library.projectOf(id)!, track, false, mayPlay)
       if (standby) next.add(standby.id)
     }
-    const waiting = [...next].filter(isPending)
+    const waiting = [...next].filter((id) => ops.isRestoredResourcePending(id))
     if (waiting.length > 0) void ops.prepareRestoredTracks(waiting)
     for (const id of next) {
       const track = unconfirmed(id)

@@ -1,3 +1,4 @@
+import { isPlayable } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { applyChecked, CHECK_UNFINISHED, failedCheck, isUnconfirmed } from '../../media/card-checks'
@@ -8,8 +9,6 @@ import type { StartRequest } from './start-request'
 
 export const STILL_CHECKING = '音乐仍在检查中，READY 后才可播放'
 
-const isReady = (track: AudioTrack) => track.status === 'ready' && !!track.src
-
 function tellUnready({ ops }: PlayerCore, track: AudioTrack, bus: OutputBus): void {
   const kind = track.status === 'error' && bus === 'main' ? 'error' : 'info'
   ops.notify(track.error || STILL_CHECKING, kind)
@@ -17,9 +16,8 @@ function tellUnready({ ops }: PlayerCore, track: AudioTrack, bus: OutputBus): vo
 
 /** True: no check can help this card any more, and the operator was told what is wrong with it. */
 export function refuseUnready(core: PlayerCore, track: AudioTrack, bus: OutputBus, marker = false): boolean {
-  const mayBecomeReady =
-    core.ops.isRestoredResourcePending(track.id) || (!!track.src && isUnconfirmed(track) && !marker)
-  if (isReady(track) || mayBecomeReady) return false
+  const isCheckedAgain = !!track.src && isUnconfirmed(track) && !marker
+  if (core.ops.canPlay(track) || isCheckedAgain) return false
   tellUnready(core, track, bus)
   return true
 }
@@ -63,7 +61,7 @@ export async function checkBeforeStart(core: PlayerCore, start: StartRequest): P
     if (answer.status !== 'ready') return refuse(answer.error || CHECK_UNFINISHED, 'error')
     track = answer
   }
-  if (isReady(track)) return track
+  if (isPlayable(track)) return track
   tellUnready(core, track, start.bus)
   return null
 }

@@ -12,19 +12,15 @@ export function isPlayable(track: Track): boolean {
   return track.status === 'ready' && Boolean(track.src)
 }
 
-/**
- * The card to start after one has ended; blocked when the operator caused the end. A card whose check is still to come
- * can play, too.
- */
+/** The card to start after one has ended; blocked when the operator caused the end. */
 export function standbyAfter(
   project: Project,
   finished: Track,
   blocked = false,
-  isPending: (id: string) => boolean = () => false,
+  canPlay: (track: Track) => boolean = isPlayable,
 ): AudioTrack | null {
   if (blocked || finished.loop) return null
   const room = standbyCategoryFor(project, finished)
   if (room === null || room === finished.categoryId) return null
-  const queue = categoryAudioQueue(project, room)
-  return queue.find((track) => isPlayable(track) || isPending(track.id)) ?? null
+  return categoryAudioQueue(project, room).find(canPlay) ?? null
 }
