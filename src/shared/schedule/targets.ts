@@ -1,14 +1,14 @@
 import { playbackSeconds } from '../audio/playback-rate'
 import { cueEnd, cueStart } from '../show/cue-range'
 import { navigationAudioQueue } from '../show/order/order'
-import { isPlayable } from '../show/order/standby'
+import { willPlay } from '../show/order/standby'
 import { type AudioTrack, type Category, isAudioTrack, type Project, type Track } from '../show/records'
 import { patched } from '../values'
 import type { ScheduleRule, ScheduleSettings } from './records'
 
 /** How long the card would play; null for one that can't. */
 export function scheduleTrackSeconds(track: Track): number | null {
-  if (!isAudioTrack(track) || !isPlayable(track)) return null
+  if (!isAudioTrack(track) || !willPlay(track)) return null
   return playbackSeconds(cueEnd(track) - cueStart(track), track.playbackRate) || null
 }
 

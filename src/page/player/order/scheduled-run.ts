@@ -1,6 +1,6 @@
 import { observable } from '#shared/observable'
 import { advanceScheduleSnapshot, scheduleTrackSeconds } from '#shared/schedule/targets'
-import { type AudioTrack, isAudioTrack, type Track } from '#shared/show/records'
+import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import type { PlayerCore } from '../core/core'
 import { tracksById } from '../core/library-index'
 import type { Command } from '../core/moments'
@@ -14,15 +14,8 @@ export const isForMain = (
   { monitorOutput }: AudioTrack,
 ): boolean => !monitorOutput || (monitorSettingsReady && !monitorSettings.enabled)
 
-/** The card as it will be once its check is over. */
-export const onceChecked = <Card extends Track>({ ops }: Pick<Player, 'ops'>, track: Card): Card =>
-  ops.isRestoredResourcePending(track.id)
-    ? { ...track, status: 'ready', src: track.src || 'known after the check' }
-    : track
-
-/** A plan can play the card, now or once its check is over. */
-export const canBePlanned = (player: Pick<Player, 'ops'>, track: AudioTrack): boolean =>
-  scheduleTrackSeconds(onceChecked(player, track)) !== null
+export const canBePlanned = ({ ops }: Pick<Player, 'ops'>, track: AudioTrack): boolean =>
+  ops.canPlay(track) && scheduleTrackSeconds(track) !== null
 
 /** Somebody else takes over the main output: what a plan plays there, or is about to play, is over. */
 export function endsSchedule({ by, kind, cards }: Command, currentId?: string): boolean {

@@ -4,7 +4,6 @@ import { MAX_SCHEDULE_RULES } from '#shared/schedule/records'
 import { estimateSchedule } from '#shared/schedule/targets'
 import { Button } from '../../controls/button'
 import { CheckBox } from '../../controls/choice'
-import { onceChecked } from '../../player/order/scheduled-run'
 import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
@@ -21,22 +20,11 @@ import { useMeetings } from './use-meetings'
 /** Where the operator plans what plays by itself. */
 export function ProScheduleSettings() {
   useUiPreferences()
-  const player = usePlayer()
-  const { schedule, env } = player
+  const { schedule, env } = usePlayer()
   const plans = useObservable(schedule.plans, ({ value }) => value)
   const loaded = useObservable(schedule.plans, (state) => state.loaded)
   const error = useObservable(schedule.error)
-  const shows = usePlayerState((state) => state.projects)
-  // After a start, the cards of a show wait for their check until somebody opens it.
-  const projects = useMemo(
-    () =>
-      shows.map((show) =>
-        show.tracks.some(({ id }) => player.ops.isRestoredResourcePending(id))
-          ? { ...show, tracks: show.tracks.map((card) => onceChecked(player, card)) }
-          : show,
-      ),
-    [player, shows],
-  )
+  const projects = usePlayerState((state) => state.projects)
   const locked = useGuards((guards) => guards.edits()) || !loaded
   /** All times are reckoned from here, so that nothing in the list moves by itself. */
   const [checkedAt, setCheckedAt] = useState(() => env.wallClock())

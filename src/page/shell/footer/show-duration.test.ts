@@ -10,14 +10,15 @@ test('counts what will be heard, and what lies between it', () => {
     song('b', { duration: 60, cueOut: 90 }),
     song('c'),
     song('backwards', { cueIn: 50, cueOut: 20 }),
-    song('unchecked', { status: 'checking' }),
+    song('to be checked', { status: 'checking', src: undefined }),
+    song('damaged', { status: 'error' }),
     song('lost', { src: undefined }),
     note('n'),
   ]
   expect(summarizeShowDuration(tracks, 2.5, 60)).toMatchObject({
-    musicSeconds: 144 + 60 + 60,
-    silenceSeconds: 65,
-    count: 3,
+    musicSeconds: 144 + 60 + 60 + 60,
+    silenceSeconds: 67.5,
+    count: 4,
     loopCount: 1,
     skippedCount: 3,
   })

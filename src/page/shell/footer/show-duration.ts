@@ -1,6 +1,6 @@
 import { safePlaybackRate } from '#shared/audio/playback-rate'
 import { cueEnd, cueStart } from '#shared/show/cue-range'
-import { isPlayable } from '#shared/show/order/standby'
+import { willPlay } from '#shared/show/order/standby'
 import { isAudioTrack, type Track } from '#shared/show/records'
 
 /** Times in seconds. */
@@ -31,7 +31,7 @@ export function summarizeShowDuration(
   for (const track of tracks) {
     if (!isAudioTrack(track)) continue
     const seconds = cueSeconds(track)
-    if (!isPlayable(track) || seconds <= 0) {
+    if (!willPlay(track) || seconds <= 0) {
       skippedCount += 1
       continue
     }

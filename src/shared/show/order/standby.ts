@@ -12,6 +12,10 @@ export function isPlayable(track: Track): boolean {
   return track.status === 'ready' && Boolean(track.src)
 }
 
+/** As far as anybody knows. After a start, cards wait for their check until their show is opened. */
+export const willPlay = (track: Track): boolean =>
+  isPlayable(track) || (track.status === 'checking' && !track.error)
+
 /** The card to start after one has ended; blocked when the operator caused the end. */
 export function standbyAfter(
   project: Project,
