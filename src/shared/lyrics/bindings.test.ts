@@ -30,6 +30,13 @@ it('cards get lyrics and lose them; what a show says itself goes first', () => {
   expect(applyLyricBindings(shows, [{ trackId: 'b', lyrics: words }, { trackId: 'gone' }])).toBe(shows)
 })
 
+it('what was found while the card was checked reaches it', () => {
+  const source = song('a', { mediaId: 'file', src: undefined, status: 'checking' })
+  const checked = show([{ ...source, src: '/media/copy', mediaId: 'copy', originalMediaId: 'file' }])
+  const [next] = applyLyricBindings([checked], [{ trackId: 'a', source, lyrics: words }])
+  expect(next!.tracks[0]!.lyrics).toBe(words)
+})
+
 it('what was found for a card reaches only that card, as it was and without lyrics', () => {
   const found = (trackId: string, source: Partial<ReturnType<typeof song>>) => ({
     trackId,

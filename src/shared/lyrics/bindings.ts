@@ -13,18 +13,14 @@ export interface LyricBindingChange {
   readonly lyrics?: LyricsDocument | undefined
 }
 
-const IDENTITY = [
-  'fileName',
-  'title',
-  'src',
-  'mediaId',
-  'originalMediaId',
-  'originalSrc',
-  'duration',
-] as const satisfies readonly (keyof Track)[]
+/** The file that the card was imported with: a check or another key changes what it plays, and no word of the song. */
+const songOf = ({ originalMediaId, mediaId, originalSrc, src }: Track) =>
+  originalMediaId ?? mediaId ?? originalSrc ?? src
 
 const isStill = (card: Track, source: Track) =>
-  card.lyrics === undefined && IDENTITY.every((field) => card[field] === source[field])
+  card.lyrics === undefined &&
+  songOf(card) === songOf(source) &&
+  (['fileName', 'title', 'duration'] as const).every((field) => card[field] === source[field])
 
 /** The shows with these changes; shows and cards that keep theirs stay the same records, and so does the list. */
 export function applyLyricBindings(
