@@ -195,6 +195,19 @@ it('a card gets its copy in one change, as loud as it was, and keeps its points;
   })
 })
 
+it('a card that is checked while its copy is made gets the copy', async () => {
+  const { player, jobs, copy, applyPitch } = await open([card('a', A)])
+  player.ops.patchTrack('a', { src: undefined, status: 'checking' })
+  player.select('a')
+  const pitching = applyPitch(3)
+  await player.advance(0.2)
+  player.ops.patchTrack('a', { src: `/media/${A}`, status: 'ready' })
+  jobs[0]!.end(copy)
+  await player.advance(0.1)
+  await pitching
+  expect(player.card('a').mediaId).toBe(COPY)
+})
+
 it.each([
   ['another show is opened', (player) => player.ops.setActiveProjectId('other')],
   [

@@ -17,9 +17,9 @@ interface ChangingFile extends Pick<PitchWork, 'audio' | 'operation'> {
   cancel(): void
 }
 
+/** By its name: the address of a card that was not checked yet is still to come. */
 const sameFile = (one: AudioTrack, other: AudioTrack) =>
   one.mediaId === other.mediaId &&
-  one.src === other.src &&
   one.originalMediaId === other.originalMediaId &&
   (one.pitchSemitones ?? 0) === (other.pitchSemitones ?? 0)
 
