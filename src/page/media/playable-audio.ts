@@ -9,6 +9,7 @@ import {
   errorCode,
   inspectionError,
   isAudioImportCanceled,
+  isUnconfirmedAudioError,
   unwrapAudioResult,
 } from './audio-errors'
 import { type BrowserProbe, createBrowserProbe } from './browser-probe'
@@ -164,6 +165,12 @@ interface PreparationHost extends CheckHost {
   importRequestId: string | undefined
 }
 
+/** A check that came to no end proves nothing against a card: the page's own engine has the say until a later one. */
+const hasNoVerdict = (answer: object): boolean =>
+  'error' in answer &&
+  isUnconfirmedAudioError(answer.error) &&
+  !['preparation_deferred', 'import_canceled'].includes(errorCode(answer.error) ?? '')
+
 /** The full check, then the page's own engine, then a copy for files that the engine refuses. */
 async function prepare(
   host: PreparationHost,
@@ -181,18 +188,18 @@ async function prepare(
   let asset: AudioAsset | null = null
   if (mediaId && desktop) {
     report.phase('native_queue')
-    asset = unwrapAudioResult(
-      await desktop.inspectAudioAsset(mediaId, { background: background(), ...asked() }),
-    )
+    const answer = await desktop.inspectAudioAsset(mediaId, { background: background(), ...asked() })
+    if (!previous || !hasNoVerdict(answer)) asset = unwrapAudioResult(answer)
     checkImportSignal(signal)
   }
-  const seekIndexPending = !!previous && asset?.needsSeekIndex === true
-  const checked = asset && {
-    format: asset.formatLabel,
-    ...levels(asset),
-    playbackProfile,
-    seekIndexPending,
-  }
+  const seekIndexPending = !!previous && asset?.needsSeekIndex !== false
+  const checked = mediaId !== null &&
+    desktop && {
+      ...(asset && { format: asset.formatLabel }),
+      ...levels(asset),
+      playbackProfile,
+      seekIndexPending,
+    }
 
   const { duration: knownDuration = 0, playbackProfile: knownProfile } = previous ?? {}
   const samePlayer = !!knownProfile && knownProfile === playbackProfile && knownDuration > 0
@@ -206,7 +213,7 @@ async function prepare(
       throw inspectionError('音频需要建立精确定位索引', 'browser_decode')
     }
     const duration = await probe(src, probing)
-    if (asset && !durationsAgree(duration, asset.duration)) {
+    if (checked && !durationsAgree(duration, asset?.duration ?? (knownDuration || duration))) {
       throw inspectionError('播放时长与完整解码不一致，需要兼容准备', 'browser_decode')
     }
     return { src, duration, ...checked }

@@ -318,3 +318,19 @@ it.each(['native_worker_unavailable', 'preparation_deferred'] as const)(
     expect(player.store.get()).toMatchObject({ playingIds: ['a'], errorNotice: null })
   },
 )
+
+it('“next” goes on to a card that the browser can play, though the tool that checks it can’t run', async () => {
+  const cards = ['a', 'b'].map((name) => ({ name, mediaId: media(name), src: undefined }))
+  const desktop = createTestDesktop(testLibrary([testShow(cards)]), {
+    'ombrixDesktop.inspectAudioAsset': () => ({
+      ok: false,
+      error: { code: 'native_worker_unavailable', message: 'no tool' },
+    }),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  await player.open('a')
+  await player.advance(1)
+  void player.ops.navigateTrack(1)
+  await player.advance(1)
+  expect(player.store.get().playingIds).toEqual(['b'])
+})

@@ -42,10 +42,7 @@ export async function checkBeforeStart(core: PlayerCore, start: StartRequest): P
   if (ops.isRestoredResourcePending(id)) {
     const track = await checkedUnlessOvertaken(core, start, read, () => ops.prepareRestoredTracks([id]))
     if (!track) return null
-    // A check that came to no end is made once more, as if it had been made long ago.
-    if (track.status !== 'ready' && (marker || !isUnconfirmed(track))) {
-      return marker ? null : refuse(track.error || CHECK_UNFINISHED, 'error')
-    }
+    if (track.status !== 'ready') return marker ? null : refuse(track.error || CHECK_UNFINISHED, 'error')
   }
 
   let track = read()
@@ -110,10 +107,7 @@ async function recheck(
 ): Promise<AudioTrack | null> {
   let patchFor: PatchOfCheck = () => ({})
   const latest = await checkedUnlessOvertaken(core, start, read, async () => {
-    const browser = askBrowser(core, track)
-    patchFor = await firstAnswer(inspect(core, track), browser)
-    // A check that comes to no end proves nothing, however soon it says so.
-    if (patchFor(track).status === 'checking') patchFor = (await browser) ?? patchFor
+    patchFor = await firstAnswer(inspect(core, track), askBrowser(core, track))
   })
   if (!latest || !sameFile(latest, track)) return null
   if (start.independent && latest.solo && !track.solo) return null
