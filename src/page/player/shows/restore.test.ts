@@ -108,6 +108,18 @@ it('a card that was copied before its check is checked itself, and plays', async
   expect(player.store.get().playingIds).toHaveLength(1)
 })
 
+it('a card that was copied to another show before its check can play there, which plans and phones ask', async () => {
+  const card = { name: 'a', mediaId: media('a'), src: undefined }
+  const shows = [testShow([card]), testShow([], { id: 'other' })]
+  const desktop = createTestDesktop(testLibrary(shows), {
+    'ombrixDesktop.inspectAudioAsset': () => new Promise(() => {}),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  player.ops.dropTracksToSidebar('show', ['a'], 'other', 'category', true)
+  const [copy] = player.store.get().projects[1]!.tracks
+  expect(player.ops.canPlay(copy!)).toBe(true)
+})
+
 it('checks first what is on screen, which the library reports while the show is still being drawn', async () => {
   const names = ['a', 'b', 'c', 'd', 'e', 'f']
   const env = createTestEnv()

@@ -65,9 +65,9 @@ export function createRestoredChecks(core: PlayerCore) {
   }
 
   /** A card that was copied before its check has none yet. What is being brought in is checked there. */
-  function takeCopies(tracks: readonly Track[]): void {
+  function takeCopies(): void {
     if (!queue || guards.busy()) return
-    for (const track of tracks) {
+    for (const track of store.get().projects.flatMap(({ tracks }) => tracks)) {
       const { id, status, error } = track
       const isKnown = sources.has(id) || answers.has(id) || imported.has(id)
       if (!isAudioTrack(track) || status !== 'checking' || error || isKnown) continue
@@ -77,8 +77,8 @@ export function createRestoredChecks(core: PlayerCore) {
   }
 
   const rescope = (first: readonly string[] = []) => {
+    takeCopies()
     const tracks = library.activeProject()?.tracks ?? []
-    takeCopies(tracks)
     queue?.setScope(
       tracks.map((track) => track.id),
       [...first, ...memory.visibleTrackIds],
@@ -153,14 +153,13 @@ export function createRestoredChecks(core: PlayerCore) {
     /** From here on the checks go with the open show, and wait while sound plays. */
     follow(): void {
       rescope(store.get().selection.ids)
-      store.watch(
-        () => library.activeProject()?.tracks,
-        () => rescope(),
-      )
-      store.watch(
+      for (const change of [
+        () => store.get().projects,
+        () => store.get().activeProjectId,
         () => guards.busy(),
-        () => rescope(),
-      )
+      ]) {
+        store.watch<unknown>(change, () => rescope())
+      }
       store.watch(
         // The desktop side puts them off for both.
         ({ playingIds, showLocked }) => playingIds.length > 0 || showLocked,
