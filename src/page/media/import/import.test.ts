@@ -25,6 +25,14 @@ const fileOf = (fileName: string): ImportedMedia => ({
   url: `/media/${idOf(fileName)}`,
 })
 
+const CHECKED = {
+  ok: true,
+  asset: {
+    ...{ duration: 180, formatLabel: 'WAV', waveform: [0.5] },
+    ...{ cacheHit: true, needsPreparation: false, needsSeekIndex: false },
+  },
+} as const
+
 /** Names of one batch each; "-" is a file that can't be read. */
 function answerOf(batches: readonly string[], at: number): AudioImportResult {
   const names = batches.map((batch) => batch.split(' '))
@@ -136,7 +144,7 @@ test('a cancelled import keeps what is in, and is over only when its files are s
     'ombrixDesktop.inspectAudioAsset': () =>
       new Promise((resolve) => {
         const error = { code: 'import_canceled', message: '已取消音乐导入' } as const
-        running.push(() => resolve({ ok: false, error }))
+        running.push(() => resolve(safe.length > 0 ? { ok: false, error } : CHECKED))
       }),
     'ombrixDesktop.cancelAudioImport': () => {
       for (const end of running.splice(0)) end()
@@ -159,6 +167,14 @@ test('a cancelled import keeps what is in, and is over only when its files are s
   expect(state().projects[0]!.tracks[1]).toMatchObject({ error: '导入已取消，可点击播放重新检查' })
   expect(desktop.saved!.projects[0]!.tracks).toHaveLength(4)
   expect(isLoadablePersistedState(desktop.saved)).toBe(true)
+
+  // They are checked after all: until then, "next" and sequences would pass over them.
+  for (let left = 3; left > 0; left--) {
+    await player.advance(0.2)
+    for (const end of running.splice(0)) end()
+  }
+  await player.advance(0.2)
+  expect(cards()).toEqual(['old ready', 'a ready', 'b ready', 'c ready'])
 })
 
 function failingOnce() {
@@ -251,7 +267,7 @@ test('the import button works while a package dialog waits, put away', async () 
   expect(cards()).toEqual(['old ready', 'a ready'])
 })
 
-test('only files that are proven bad are named; the others are checked again when they are played', async () => {
+test('only files that are proven bad are named; the others are checked again', async () => {
   const codes = { 'a.wav': 'invalid_audio', 'b.wav': 'preparation_timeout' } as const
   const { cards, state, ...player } = await setUp(['a.wav b.wav'], {
     'ombrixDesktop.inspectAudioAsset': (id) => {
@@ -260,7 +276,7 @@ test('only files that are proven bad are named; the others are checked again whe
     },
   })
   await player.import()
-  expect(cards()).toEqual(['old ready', 'a error', 'b checking'])
+  expect(cards()).toEqual(['old ready', 'a error', 'b ready'])
   expect(state().errorNotice).toBe('a.wav：坏')
 })
 

@@ -53,12 +53,13 @@ it('goes on after a card that is over before the last one has faded out', async 
 })
 
 it('goes on with music whose import was called off before its check', async () => {
-  const player = await run([short('a'), short('b')])
-  player.ops.patchTrack('b', { status: 'checking', error: 'called off' })
+  const player = await run([short('a')])
+  const calledOff = { id: 'b', status: 'checking', error: 'called off' } as const
+  player.ops.setTracks(([a]) => [a!, { ...player.card('a'), ...calledOff, slot: 1 }])
   player.ops.chooseCategory('category')
   await player.open('a')
   await player.advance(6)
-  expect(player.heard()).toEqual({ b: 1 })
+  expect(player.store.get().playingIds).toEqual(['b'])
 })
 
 it('says why nothing starts where the open view has no music', async () => {

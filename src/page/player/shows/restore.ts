@@ -122,8 +122,8 @@ export function createRestore(core: PlayerCore) {
         show(saved)
         await afterProjectPaint(env)
         if (scope.ended) return
-        checks.follow()
       }
+      checks.follow()
       store.set({ restore: 'done' })
       confirmStartup()
     } catch {

@@ -14,13 +14,15 @@ export const NOT_CONNECTED = '素材文件未连接，请重新导入'
 export function createRestoredChecks(core: PlayerCore) {
   const { store, memory, library, guards, desktop, scope, moving, audioChecks, ops } = core
   const answers = createCheckAnswers(core)
+  const looked = new WeakSet<Project>()
+  const taken = new Set<string>()
   const sources = new Map<string, AudioTrack>()
   const urgent = new Set<string>()
   const addresses = new Map<string, string>()
   /** Cards whose check waits for the music to end. */
   const putOff = new Set<string>()
   let asking = false
-  let queue: ProjectResourceQueue | null = null
+  const queue = new ProjectResourceQueue([], { check, promote })
 
   async function addressOf(source: AudioTrack): Promise<string | null | undefined> {
     return source.mediaId && desktop ? await desktop.ombrixDesktop.getMediaUrl(source.mediaId) : source.src
@@ -33,7 +35,7 @@ export function createRestoredChecks(core: PlayerCore) {
     let patch: CheckAnswer['patch']
     try {
       const src = await addressOf(source)
-      if (!src || src.startsWith('blob:')) {
+      if (!src) {
         patch = () => ({ src: undefined, status: 'error', error: NOT_CONNECTED })
       } else {
         addresses.set(id, src)
@@ -64,35 +66,40 @@ export function createRestoredChecks(core: PlayerCore) {
     if (src) audioChecks.promotePlayableAudio(src, sources.get(id))
   }
 
-  /** A card that was copied before its check has none yet. What is being brought in is checked there. */
-  function takeCopies(): void {
-    if (!queue || guards.busy()) return
-    for (const track of store.get().projects.flatMap(({ tracks }) => tracks)) {
-      const { id, status, error } = track
-      const isKnown = sources.has(id) || answers.has(id) || imported.has(id)
-      if (!isAudioTrack(track) || status !== 'checking' || error || isKnown) continue
+  /**
+   * Each card once: those of the start, and later copies of unchecked ones and what a cancelled import has left. What is
+   * being brought in is checked there.
+   */
+  function takeUnchecked(projects: readonly Project[]): void {
+    if (guards.busy()) return
+    const changed = projects.filter((project) => !looked.has(project))
+    for (const project of changed) looked.add(project)
+    for (const track of changed.flatMap(({ tracks }) => tracks)) {
+      const { id, status } = track
+      if (!isAudioTrack(track) || status !== 'checking' || taken.has(id) || imported.has(id)) continue
+      taken.add(id)
       sources.set(id, track)
       queue.add(id)
     }
   }
 
   const rescope = (first: readonly string[] = []) => {
-    takeCopies()
+    takeUnchecked(store.get().projects)
     const tracks = library.activeProject()?.tracks ?? []
-    queue?.setScope(
+    queue.setScope(
       tracks.map((track) => track.id),
       [...first, ...memory.visibleTrackIds],
     )
   }
 
-  scope.add(moving.subscribe(() => queue?.setPaused(moving.get())))
-  scope.add(() => queue?.dispose())
+  scope.add(moving.subscribe(() => queue.setPaused(moving.get())))
+  scope.add(() => queue.dispose())
 
   const imported = createImportedChecks(core, answers.take)
-  const isWaiting = (id: string) => !answers.mayPlay(id) && (queue?.has(id) === true || imported.has(id))
+  const isWaiting = (id: string) => !answers.mayPlay(id) && (queue.has(id) || imported.has(id))
 
   async function checkFully(id: string): Promise<true> {
-    await Promise.all([queue?.ensure([id]), imported.ensure([id])])
+    await Promise.all([queue.ensure([id]), imported.ensure([id])])
     return true
   }
 
@@ -143,12 +150,8 @@ export function createRestoredChecks(core: PlayerCore) {
   return {
     ops: restoreOps,
     begin(projects: readonly Project[]): void {
-      for (const track of projects.flatMap((project) => project.tracks)) {
-        if (isAudioTrack(track) && track.status === 'checking') sources.set(track.id, track)
-      }
-      queue?.dispose()
-      queue = new ProjectResourceQueue(sources.keys(), { check, promote })
       queue.setPaused(moving.get())
+      takeUnchecked(projects)
     },
     /** From here on the checks go with the open show, and wait while sound plays. */
     follow(): void {
@@ -166,7 +169,7 @@ export function createRestoredChecks(core: PlayerCore) {
         (busy) => {
           if (busy) return
           putOff.clear()
-          queue?.resumeBackground()
+          queue.resumeBackground()
         },
       )
     },

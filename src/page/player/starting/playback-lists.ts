@@ -5,14 +5,12 @@ import {
   sequentialInCategory,
 } from '#shared/show/order/sequences'
 import { standbyAfter } from '#shared/show/order/standby'
-import { type AudioTrack, isAudioTrack, type Project, type ShowView, type Track } from '#shared/show/records'
+import { type AudioTrack, isAudioTrack, type Project, type ShowView } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { sounds } from '../../audio/decks/questions'
-import { isUnconfirmed } from '../../media/card-checks'
 import { BUSES, type PlayerCore, primaryOf } from '../core/core'
 import type { PlaybackList } from '../core/state'
 import { letIdleDecksGo } from '../decks/idle-decks'
-import { checkAgain } from './start-check'
 import type { StartRequest } from './start-request'
 
 /** Where a card comes from that the operator starts by hand. */
@@ -95,14 +93,7 @@ export function tidyAfterCards(core: PlayerCore): void {
 }
 
 /** The cards that will probably start next are checked before anybody asks for them. */
-export function checkAhead(core: PlayerCore): void {
-  const { store, memory, library, ops } = core
-  /** Its import was called off before its check, say: a sequence would pass it over. */
-  const unconfirmed = (id: string) => {
-    const track = ops.isRestoredResourcePending(id) ? undefined : library.track(id)
-    return track?.src && isAudioTrack(track) && isUnconfirmed(track) ? track : undefined
-  }
-  const mayPlay = (track: Track) => ops.canPlay(track) || !!unconfirmed(track.id)
+export function checkAhead({ store, memory, library, ops }: PlayerCore): void {
   const look = () => {
     const { playingIds, restore, scheduledRun: run } = store.get()
     if (restore !== 'done') return
@@ -119,15 +110,11 @@ export function checkAhead(core: PlayerCore): void {
       const track = library.track(id)
       if (!track || !isAudioTrack(track)) continue
       for (const link of track.waveformMarkerLinks ?? []) next.add(link.targetId)
-      const standby = standbyAfter(library.projectOf(id)!, track, false, mayPlay)
+      const standby = standbyAfter(library.projectOf(id)!, track, false, ops.canPlay)
       if (standby) next.add(standby.id)
     }
     const waiting = [...next].filter((id) => ops.isRestoredResourcePending(id))
     if (waiting.length > 0) void ops.prepareRestoredTracks(waiting)
-    for (const id of next) {
-      const track = unconfirmed(id)
-      if (track) void checkAgain(core, track)
-    }
   }
   store.watch((state) => state.playingIds, look)
   store.watch((state) => state.projects, look)
