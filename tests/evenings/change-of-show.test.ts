@@ -17,7 +17,8 @@ async function playTogether(way?: number) {
   const clock = new ManualClock()
   const cables = new TestCables(clock.timer, way)
   const open = (name: string, address: string, songs: readonly string[]) => {
-    const library = testLibrary([testShow(SONGS.map((song) => music(song)))])
+    const other = { ...testShow([]), id: 'other', name: 'Other' }
+    const library = testLibrary([testShow(SONGS.map((song) => music(song))), other])
     return openComputer({ name, address, clock, cables, library, songs, preferences: {} })
   }
   const host = await open('host', '10.0.0.1', [...SONGS, '0', '1'])
@@ -44,6 +45,12 @@ async function playTogether(way?: number) {
       const show = library.activeProject()!
       const added = testCard(music(`new ${song}`, song), show.tracks.length)
       ops.replaceProject(show, { ...show, tracks: [...show.tracks, added] })
+    },
+    async lookAtAnother() {
+      for (const show of ['other', 'show']) {
+        void ops.chooseProject(show)
+        await clock.advance(0.5)
+      }
     },
     turnDown: () => ops.updateTracksById(['a'], { volumeRatio: 40 }),
     levels: () => [host, follower].map(({ player }) => Object.values(player.heard())),
@@ -89,6 +96,18 @@ test('a second change that comes just when the first one opens makes no follower
     end()
   }
   expect(deaf).toEqual([])
+})
+
+test('a host that looks at another show while a song is on its way to a follower leads on with all other cards', async () => {
+  const { clock, add, lookAtAnother, follows, cards, bring, end } = await playTogether()
+  add('0')
+  await clock.advance(0.5)
+  await lookAtAnother()
+  expect([await follows(6), cards()]).toEqual([true, 0])
+  bring()
+  await clock.advance(1)
+  expect([await follows(6), cards()]).toEqual([true, 1])
+  end()
 })
 
 test('a card that is turned down while a song is on its way to a follower is turned down there, too', async () => {

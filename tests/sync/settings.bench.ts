@@ -8,7 +8,6 @@ import type { AudioTrack, Project, Track } from '../../src/shared/show/records'
 import { SUPPORTED_CAPABILITIES } from '../../src/shared/sync/capabilities'
 import { SettingsReader } from '../../src/shared/sync/config/capture'
 import { validSyncFrame } from '../../src/shared/sync/frames'
-import type { SyncStatus } from '../../src/shared/sync/records'
 import { category, show, song } from '../../src/shared/testing/cards'
 import { compare } from '../harness/bench'
 
@@ -50,8 +49,8 @@ let fade = 0
 /** All that a host does before something of a changed card leaves the page. */
 async function bringUpToDate(): Promise<void> {
   const scope = shows.of(project).scope!
-  const status = { peers, settingsRevision: revision } as unknown as SyncStatus
-  const sent = await sender.send({ scope, status, phrases, now: 0 }, async () => true)
+  const there = { peers, followers: 1, settingsRevision: revision }
+  const sent = await sender.send({ ...there, scope, phrases, now: 0 }, async () => true)
   revision = sent.revision
   const before = content
   content = captureSyncContent(reader, scope, FINGERPRINT)

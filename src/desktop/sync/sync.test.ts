@@ -178,7 +178,7 @@ test('a follower that is lost holds up none of the others', async () => {
     .poll(() => {
       host.clock.advance(500)
       other.clock.advance(500)
-      return host.sync.status().settingsRevision
+      return host.sync.status().versions[0]?.settingsRevision
     })
     .toBe(600)
   expect(follower.frames).toEqual([])

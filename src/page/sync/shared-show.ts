@@ -1,18 +1,22 @@
 import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
-import { isSyncable, originalOf, type SyncScope, syncScope } from '#shared/sync/scope'
+import { isSyncable, originalOf, type SyncScope, syncContentIdentity, syncScope } from '#shared/sync/scope'
 
-/** An earlier version of a show: its cards, always with the settings that they have in the present one. */
-export function earlierShow(before: SyncScope): (present: SyncScope | null) => SyncScope {
-  let last = { present: before, scope: before }
-  return (present) => {
-    if (!present || present === last.present || present.projectId !== before.projectId) return last.scope
+/** The cards of one version of a show, always with the settings that they have in the present one. */
+export function cardsOfVersion(version: SyncScope): (present: SyncScope) => SyncScope {
+  const identity = syncContentIdentity(version)
+  let last = { present: version, scope: version }
+  const withThose = (present: SyncScope): SyncScope => {
+    if (syncContentIdentity(present) === identity) return present
     const { project } = present
     const cards = new Map(project.tracks.map((card) => [card.id, card]))
-    const tracks = before.project.tracks.map((card) => {
+    const tracks = last.scope.project.tracks.map((card) => {
       const now = cards.get(card.id)
       return now && originalOf(now) === originalOf(card) ? now : card
     })
-    last = { present, scope: syncScope({ ...project, tracks }) ?? last.scope }
+    return syncScope({ ...project, tracks }) ?? last.scope
+  }
+  return (present) => {
+    if (present !== last.present) last = { present, scope: withThose(present) }
     return last.scope
   }
 }

@@ -81,6 +81,16 @@ export interface SyncDiagnostics {
   readonly message: string
 }
 
+/** A version of a host's show that followers have, or may be opening. */
+export interface SyncVersion {
+  /** Of its content; 0 before the host has described it. */
+  readonly contentRevision: number
+  /** Those that go along with it. */
+  readonly followers: number
+  /** The newest settings that all of them have taken over; 0 without anybody. */
+  readonly settingsRevision: number
+}
+
 export interface SyncStatus {
   /** Of a host the show that it has open, of a follower that of its host. */
   readonly project: SyncProject | null
@@ -100,10 +110,8 @@ export interface SyncStatus {
   readonly peers: readonly SyncPeer[]
   /** Those that lack music of the show, and follow once they have it. */
   readonly peersWithoutMusic: number
-  /** The newest settings that every follower of this host has taken over; 0 without one. */
-  readonly settingsRevision: number
-  /** The same of those that still have an earlier version of its show. */
-  readonly earlierSettingsRevision: number
+  /** Of a host. */
+  readonly versions: readonly SyncVersion[]
   readonly addresses: readonly string[]
   /** Of a host: the six digits that a follower has to type. */
   readonly code?: string

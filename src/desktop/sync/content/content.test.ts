@@ -31,7 +31,7 @@ async function takeSettings(host: Computer, follower: Computer, ids: readonly st
   const settings = settingsOf(ids, host.sync.status().contentRevision)
   await expect.poll(() => host.sync.publish(settings) && follower.frames.length).toBeGreaterThan(0)
   follower.sync.acknowledgeSettings(1)
-  await expect.poll(() => host.sync.status().settingsRevision).toBe(1)
+  await expect.poll(() => host.sync.status().versions[0]?.settingsRevision).toBe(1)
 }
 
 async function hostWith(...files: Buffer[]) {
@@ -74,7 +74,8 @@ test('a follower without the music accepts once, and then has each byte of it, a
   await applyMirror(follower, 2)
   const [, second] = follower.contents
   expect(second!.assets.filter((asset) => 'url' in asset)).toMatchObject([{ id: added }])
-  await expect.poll(() => host.sync.publish(frame)).toBe(false)
+  const there = { contentRevision: 2, followers: 1, settingsRevision: 0 }
+  await expect.poll(() => host.sync.status().versions).toEqual([there])
 })
 
 test('a follower with the same music goes on when the host has described its show, and through a change of its settings', async () => {

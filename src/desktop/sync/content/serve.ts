@@ -19,15 +19,10 @@ export interface Serving {
   readonly manifest: SyncContentManifest
   readonly media: Pick<SyncContentMedia, 'open' | 'pin'>
   readonly pace: Pace
-  /** Told after each answer: it may have been the last one. */
-  answered(): void
 }
 
 /** Answers a follower's questions for the show and its files, one at a time, until its connection ends. */
-export function serveContent(
-  connection: WebSocket,
-  { key, ticket, manifest, media, pace, answered }: Serving,
-): void {
+export function serveContent(connection: WebSocket, { key, ticket, manifest, media, pace }: Serving): void {
   const channel = new EncryptedChannel(connection, key, ticket, 'host')
   const text = JSON.stringify(manifest)
   const total = Math.ceil(text.length / MANIFEST_CHARS)
@@ -78,7 +73,6 @@ export function serveContent(
     busy = true
     try {
       if (!(await answer(String(data))) && !closed) throw new Error('Not sent')
-      answered()
     } catch {
       connection.close(1008, 'CONTENT_REJECTED')
     } finally {

@@ -97,8 +97,13 @@ export class FollowerContent {
     const offer = offerOf(message)
     if (!offer) throw new Error('Invalid content offer')
     if (offer.revision < this.revision) return
-    this.#stopReceiving()
     this.#offer = offer
+    // What the page opens can't be called back: the newest offer has its turn then.
+    if (!this.#applying) this.#consider(offer)
+  }
+
+  #consider(offer: Offer): void {
+    this.#stopReceiving()
     if (!this.#session.hostGoesOn) this.#session.setReady(false)
     this.#tell('offered', '主机演出与本机不同，可接收为独立镜像，不覆盖本机演出。', offer)
     if (this.#agreed) void this.accept()
@@ -165,15 +170,15 @@ export class FollowerContent {
     const { authenticated, connection } = this.#session
     if (!offer || !authenticated || !this.isApplying(revision, fingerprint)) return
     if (!this.#session.accepts(offer.project)) return
-    if (error) {
-      this.#fail('镜像准备未完成，当前播放继续；请重试接收。', offer)
-      return
+    if (error) this.#fail('镜像准备未完成，当前播放继续；请重试接收。', offer)
+    else {
+      this.revision = revision
+      this.#session.setReady(true, fingerprint)
+      connection?.send({ type: 'content-applied', revision, fingerprint })
+      this.#stopReceiving()
+      this.#tell('ready', '镜像已就绪，后续音乐增删将自动同步。', this.state ?? offer)
     }
-    this.revision = revision
-    this.#session.setReady(true, fingerprint)
-    connection?.send({ type: 'content-applied', revision, fingerprint })
-    this.#stopReceiving()
-    this.#tell('ready', '镜像已就绪，后续音乐增删将自动同步。', this.state ?? offer)
+    if (this.#offer && this.#offer !== offer) this.#consider(this.#offer)
   }
 
   #fail(message: string, offer: Offer): void {

@@ -2,23 +2,20 @@ import type { WebSocket } from 'ws'
 import type { Scope } from '#shared/scope'
 import type { SyncContentManifest, SyncContentSnapshot, SyncContentState } from '#shared/sync/content'
 import { summary } from '#shared/sync/content'
-import type { SyncFrame } from '#shared/sync/frames'
 import type { SyncProject } from '#shared/sync/records'
 import { createManifest } from '../content/manifest'
 import { createPace } from '../content/pace'
 import { serveContent } from '../content/serve'
 import type { SyncTools } from '../tools'
 import { nonce } from './pairing'
-import type { Peer } from './peer'
+import type { ContentVersion, Peer } from './peer'
 import type { Refusal, Route } from './server'
 
 const TICKET_MS = 10 * 60_000
 const MAX_TRANSFERS = 8
-/** Nobody waits any longer for a follower that is opening a version. */
-const PATIENCE_MS = 10_000
-const LOOK_MS = 20
 const CONTENT_PATH = '/sync-content/'
 const CAPABILITY = 'show-content-transfer-v1'
+const GOES_ON = 'content-overlap-v1'
 
 /** Lets one follower fetch the show once. */
 interface Ticket {
@@ -79,10 +76,7 @@ export class HostContent {
     const build = this.#builds
     const isCurrent = () => build === this.#builds && !this.#host.scope.ended
     const identity = identityOf(snapshot)
-    const isOther = identity !== this.#identity
-    if (isOther) await this.#openedByAll(isCurrent)
-    if (!isCurrent()) return null
-    const revision = Math.max(1, this.revision + (isOther ? 1 : 0))
+    const revision = Math.max(1, this.revision + (identity === this.#identity ? 0 : 1))
     const { originId, media } = this.#tools
     let manifest: SyncContentManifest
     try {
@@ -103,17 +97,6 @@ export class HostContent {
     return { fingerprint: manifest.fingerprint, name: manifest.config.name }
   }
 
-  /** Between two versions a follower understands neither, and would be deaf until a third one has come. */
-  async #openedByAll(isWanted: () => boolean): Promise<void> {
-    const { clock } = this.#tools
-    const now = clock.steady()
-    const isOpening = ({ opensSince, askedAt, isSlow }: Peer) =>
-      opensSince !== null && askedAt < now && !isSlow && clock.steady() - opensSince < PATIENCE_MS
-    while (isWanted() && this.#host.active().some(isOpening)) {
-      await new Promise<void>((resolve) => void clock.after(LOOK_MS, resolve))
-    }
-  }
-
   /** Another show is open: whoever followed the last one needs what it has then, and nobody this. */
   showChanged(): void {
     this.#builds += 1
@@ -130,22 +113,7 @@ export class HostContent {
   /** A new follower: either it has the music, or it is offered it. */
   welcome(peer: Peer): void {
     if (peer.pending) this.offer(peer, false)
-    else if (this.#manifest) this.#tellHeld(peer)
-  }
-
-  /** Whether a follower has what frames of this moment are about. */
-  isHeldBy(peer: Peer): boolean {
-    if (peer.pending) return false
-    if (this.revision === 0) return true
-    const isTold = peer.held.revision === this.revision || !peer.facts.capabilities.includes(CAPABILITY)
-    return isTold && peer.held.fingerprint === this.fingerprint
-  }
-
-  /** Whether a follower still has the earlier version that a frame is about, and goes on with it. */
-  isLeftAt(peer: Peer, { fingerprint, contentRevision = 0 }: SyncFrame): boolean {
-    const { facts, held, pending } = peer
-    const isSame = held.revision === contentRevision && held.fingerprint === fingerprint
-    return pending && isSame && facts.capabilities.includes('content-overlap-v1')
+    else if (this.#manifest) peer.held = this.#version
   }
 
   offer(peer: Peer, automatic: boolean): void {
@@ -165,13 +133,16 @@ export class HostContent {
     const expires = this.#tools.clock.steady() + TICKET_MS
     this.#tickets.add({ id: ticket, peer, revision: this.revision, expires, opened: false })
     const offer = { type: 'content-offer', project, ticket, automatic, ...summary(manifest) } as const
-    if (peer.send(offer)) peer.offered = this.revision
+    if (!peer.send(offer)) return
+    peer.offered = this.revision
+    if (!peer.facts.capabilities.includes(GOES_ON)) peer.isLed = false
   }
 
-  /** The follower says that it has made its mirror. */
+  /** The follower says that it has made its mirror, which may be of an earlier version by now. */
   applied(peer: Peer, { revision, fingerprint }: Readonly<Record<string, unknown>>): void {
-    if (revision !== this.revision || fingerprint !== this.fingerprint) return
-    this.#letGoOn(peer)
+    const version = peer.fetched.find((one) => one.revision === revision && one.fingerprint === fingerprint)
+    if (!version) return
+    this.#lead(peer, version)
     this.#tools.changed()
   }
 
@@ -216,18 +187,9 @@ export class HostContent {
     // Of an earlier offer, whose end may not have been heard yet.
     this.#transfers.get(peer)?.terminate()
     this.#transfers.set(peer, connection)
-    peer.opensSince = null
-    connection.on('message', () => {
-      peer.askedAt = this.#tools.clock.steady()
-    })
-    // Who has all opens it, and on a slow network that is heard late: until he asks for more, each answer was the last.
-    const answered = () => {
-      const isCurrent = this.#transfers.get(peer) === connection
-      if (isCurrent && peer.pending) peer.opensSince = this.#tools.clock.steady()
-    }
+    peer.fetched = [...peer.fetched.slice(-1), this.#version]
     connection.on('close', () => {
       this.#tickets.delete(ticket)
-      answered()
       if (this.#transfers.get(peer) === connection) this.#transfers.delete(peer)
     })
     // The newest description, whatever has been set since the offer: its music is the same.
@@ -238,41 +200,45 @@ export class HostContent {
       manifest,
       media: this.#tools.media,
       pace: this.#pace,
-      answered,
     })
   }
 
   /** Lets a follower go on, or offers it what it lacks. One that has been offered this music already is left alone. */
   #bringUpToDate(peer: Peer): void {
-    if (this.isHeldBy(peer) || (peer.pending && peer.offered === this.revision)) return
-    const { facts, held } = peer
-    const isSame = held.identity === null || held.identity === this.#identity
+    const { facts, held, pending, offered, fetched } = peer
+    if ((pending ? offered : held.revision) === this.revision) return
+    const canFetch = facts.capabilities.includes(CAPABILITY)
+    const isSame = !canFetch || held.identity === null || held.identity === this.#identity
     const hasIt = isSame && held.fingerprint === this.fingerprint
-    if (hasIt && !peer.pending) this.#tellHeld(peer)
-    else if (hasIt && facts.capabilities.includes('project-binding-v1')) this.#resume(peer)
-    else if (facts.capabilities.includes(CAPABILITY)) {
-      const isFirst = peer.pending && peer.offered === 0 && held.identity === null
+    if (hasIt && !pending) peer.held = this.#version
+    else if (hasIt && fetched.length === 0 && facts.capabilities.includes('project-binding-v1')) {
+      this.#resume(peer, this.#version)
+    } else if (canFetch) {
+      const isNew = held.identity === null
       peer.pending = true
-      this.offer(peer, !isFirst)
+      // Another show was open. Until this one is there, it goes on with what it had.
+      if (!peer.isLed && !isNew && facts.capabilities.includes(GOES_ON)) this.#resume(peer, held)
+      this.offer(peer, !(isNew && pending && offered === 0))
     } else this.#turnAway(peer)
   }
 
-  #tellHeld(peer: Peer): void {
-    peer.held = { identity: this.#identity, revision: this.revision, fingerprint: this.fingerprint ?? '' }
+  get #version(): ContentVersion {
+    return { identity: this.#identity, revision: this.revision, fingerprint: this.fingerprint ?? '' }
   }
 
-  /** It takes frames again, once it has all settings anew. */
-  #letGoOn(peer: Peer): void {
-    this.#tellHeld(peer)
-    peer.pending = false
-    peer.opensSince = this.#tools.clock.steady()
+  /** It takes frames about this version, once it has all settings of it anew. */
+  #lead(peer: Peer, version: ContentVersion): void {
+    peer.held = version
+    peer.fetched = peer.fetched.filter(({ revision }) => revision > version.revision)
+    peer.isLed = true
+    peer.pending = version.revision !== this.revision
     peer.settings = 0
     peer.settingsSent = 0
   }
 
-  #resume(peer: Peer): void {
-    this.#letGoOn(peer)
-    const { revision, fingerprint } = peer.held
+  #resume(peer: Peer, version: ContentVersion): void {
+    this.#lead(peer, version)
+    const { revision, fingerprint } = version
     const { project } = this.#host
     peer.send({ type: 'project-ready', project, contentRevision: revision, fingerprint })
   }

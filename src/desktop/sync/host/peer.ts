@@ -1,5 +1,6 @@
 import type { Socket } from 'node:net'
 import type { WebSocket } from 'ws'
+import type { SyncFrame } from '#shared/sync/frames'
 import type { SyncPeer, SyncProject } from '#shared/sync/records'
 import type { SyncClock } from '../clock'
 import { remoteAddress } from '../wire/addresses'
@@ -10,9 +11,9 @@ import type { Introduction } from './pairing'
 /** Milliseconds without a word from a follower, after which nobody waits for it any more. */
 const SLOW_MS = 2000
 
-/** What a follower has of the music of the host's show. */
-export interface HeldContent {
-  /** Null while it was paired with a show of its own, and never got any. */
+/** A version of the host's show, as followers have it. */
+export interface ContentVersion {
+  /** Null for a show of the follower's own, while nobody has told it that this is the host's. */
   readonly identity: string | null
   readonly revision: number
   readonly fingerprint: string
@@ -26,15 +27,15 @@ export class Peer {
   readonly key: Buffer
   /** The show that it follows, for the whole session. */
   readonly project: SyncProject
-  held: HeldContent
-  /** It waits for music, and takes no frames until it has it. */
+  held: ContentVersion
+  /** Later ones that it may have at any moment: the last that it fetched, and the one before, of which it may say so late. */
+  fetched: readonly ContentVersion[] = []
+  /** It takes frames about what it has. */
+  isLed = false
+  /** It lacks music of the show as that is now. */
   pending = false
   /** The content that it was offered last. */
   offered = 0
-  /** It has the music of a version, and opens that until it has its settings, too. Steady milliseconds. */
-  opensSince: number | null = null
-  /** When it last asked for a piece of the music. */
-  askedAt = Number.NEGATIVE_INFINITY
   /** The newest settings that it has taken over, and the newest of which it got a part. */
   settings = 0
   settingsSent = 0
@@ -65,6 +66,11 @@ export class Peer {
   /** Its cable may be out. */
   get isSlow(): boolean {
     return this.#clock.steady() - this.lastPing > SLOW_MS
+  }
+
+  /** Whether a frame is about what it has. */
+  takes({ fingerprint, contentRevision = 0 }: SyncFrame): boolean {
+    return this.isLed && this.held.revision === contentRevision && this.held.fingerprint === fingerprint
   }
 
   get connected(): boolean {

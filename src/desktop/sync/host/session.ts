@@ -7,7 +7,7 @@ import type { SyncContentSnapshot, SyncSelectionNotice } from '#shared/sync/cont
 import type { SyncFrame } from '#shared/sync/frames'
 import type { SessionStatus } from '#shared/sync/no-session'
 import { isRevision, sameProject, validProject } from '#shared/sync/projects'
-import { type GlobalStop, MAX_FOLLOWERS, type SyncProject } from '#shared/sync/records'
+import { type GlobalStop, MAX_FOLLOWERS, type SyncProject, type SyncVersion } from '#shared/sync/records'
 import { errorCode } from '../../storage/files'
 import { OWN_SERVICE } from '../checks/diagnostics'
 import { deviceName } from '../discovery/device-name'
@@ -142,7 +142,6 @@ export class HostSession {
 
   status(ownAddresses: readonly string[]): SessionStatus {
     const peers = [...this.#peers.values()]
-    const heard = peers.filter(({ isSlow }) => !isSlow)
     return {
       project: this.#project,
       globalStopRevision: this.#globalStopRevision,
@@ -155,8 +154,7 @@ export class HostSession {
       hostEnded: false,
       peers: peers.map(({ facts }) => facts),
       peersWithoutMusic: this.active().filter(({ pending }) => pending).length,
-      settingsRevision: heldByAll(heard.filter(({ pending }) => !pending)),
-      earlierSettingsRevision: heldByAll(heard.filter(goesOnWithEarlier)),
+      versions: versionsOf(peers),
       addresses: ownAddresses.map((address) => `${address}:${this.port}`),
       code: this.#code,
       name: this.#show.name,
@@ -166,20 +164,12 @@ export class HostSession {
   }
 
   publish(frame: SyncFrame): boolean {
-    const { projectId, projectRevision, fingerprint, contentRevision } = frame
+    const { projectId, projectRevision } = frame
     const { sourceId, revision } = this.#project
     if (projectId !== undefined && (projectId !== sourceId || projectRevision !== revision)) return false
-    const content = this.#content
-    const isOfNow = fingerprint === content.fingerprint && contentRevision === content.revision
-    const isCurrent = content.revision === 0 || isOfNow
-    const ready = this.active().filter((peer) =>
-      isCurrent ? content.isHeldBy(peer) : content.isLeftAt(peer, frame),
-    )
-    // Nobody is left at that version.
-    if (!isCurrent && ready.length === 0) return false
+    const ready = this.active().filter((peer) => peer.takes(frame))
     const audience = { all: [...this.#peers.values()], ready }
-    const isTaken = publishFrame(frame, audience, this.#project, this.#tools.clock.wall)
-    return isTaken || !isCurrent
+    return publishFrame(frame, audience, this.#project, this.#tools.clock.wall)
   }
 
   publishStopAll(stop: GlobalStop): void {
@@ -217,7 +207,8 @@ export class HostSession {
     this.#content.showChanged()
     for (const peer of this.#peers.values()) {
       peer.pending = true
-      peer.opensSince = null
+      peer.isLed = false
+      peer.fetched = []
       peer.settings = 0
       peer.settingsSent = 0
       peer.send({ type: 'project-state', project: next, globalStopRevision: this.#globalStopRevision })
@@ -244,6 +235,7 @@ export class HostSession {
       project: this.#project,
     })
     peer.pending = lacksMusic
+    peer.isLed = !lacksMusic
     this.#peers.set(connection, peer)
     this.#server?.admit(connection)
     connection.on('close', () => {
@@ -281,7 +273,6 @@ export class HostSession {
         if (!isRevision(revision)) throw new Error('Invalid settings revision')
         if (!isActive || revision <= peer.settings || revision > peer.settingsSent) return
         peer.settings = revision
-        if (!peer.pending) peer.opensSince = null
         this.#tools.changed()
         return
       }
@@ -304,12 +295,17 @@ export class HostSession {
   }
 }
 
-const goesOnWithEarlier = ({ pending, settings, facts }: Peer) =>
-  pending && settings > 0 && facts.capabilities.includes('content-overlap-v1')
-
-/** The newest settings that all of them have taken over; 0 without anybody. */
-const heldByAll = (peers: readonly Peer[]) =>
-  peers.length > 0 ? Math.min(...peers.map(({ settings }) => settings)) : 0
+function versionsOf(peers: readonly Peer[]): SyncVersion[] {
+  const known = new Set(
+    peers.flatMap(({ held, fetched }) => [held, ...fetched].map(({ revision }) => revision)),
+  )
+  return [...known].map((contentRevision) => {
+    const followers = peers.filter(({ isLed, held }) => isLed && held.revision === contentRevision)
+    const settings = followers.filter(({ isSlow }) => !isSlow).map((peer) => peer.settings)
+    const settingsRevision = settings.length > 0 ? Math.min(...settings) : 0
+    return { contentRevision, followers: followers.length, settingsRevision }
+  })
+}
 
 function projectOf(value: Record<keyof SyncProject, unknown>): SyncProject {
   if (!validProject(value)) throw new Error('同步演出标识无效')

@@ -28,16 +28,23 @@ async function goAsHost(
   const contents: (SyncContentSnapshot | SyncSelectionNotice)[] = []
   const stops: GlobalStop[] = []
   const project = { originId: 'c'.repeat(32), sourceId: 'show', name: 'Show', revision: 1 }
+  /** What the follower has. */
+  const has = { contentRevision: 0, followers: 1, settingsRevision: 0 }
   let status: SyncStatus = {
     ...SYNC_OFF,
     role: 'host',
     code: '123456',
     connected: true,
     peers: [PEER],
+    versions: [{ ...has }],
     project,
   }
   let refuses = 0
-  let isLeftBehind = false
+  const takes = (news: Partial<typeof has>) => {
+    Object.assign(has, news)
+    status = { ...status, versions: [{ ...has }] }
+    desktop.emit('ombrixProSync.onStatus', status)
+  }
   const desktop = createTestDesktop(
     testLibrary([testShow(cards), { ...testShow([]), id: 'other', name: 'Other' }]),
     {
@@ -47,10 +54,7 @@ async function goAsHost(
       'ombrixProSync.setContent': (content) => {
         contents.push(content)
         const isOther = 'tracks' in content && content.tracks.length !== cards.length
-        if (isOther) {
-          status = { ...status, contentRevision: status.contentRevision + 1, settingsRevision: 0 }
-          isLeftBehind = true
-        }
+        if (isOther) status = { ...status, contentRevision: status.contentRevision + 1 }
         return status
       },
       'ombrixProSync.publishStopAll': (stop) => {
@@ -61,11 +65,11 @@ async function goAsHost(
       'ombrixProSync.publish': (frame) => {
         frames.push(frame)
         const chunk = frame.settingsChunk
-        if (chunk && chunk.part === chunk.total - 1) {
-          status = { ...status, settingsRevision: chunk.revision }
-          desktop.emit('ombrixProSync.onStatus', status)
+        const isOfThat = (frame.contentRevision ?? 0) === has.contentRevision
+        if (isOfThat && chunk && chunk.part === chunk.total - 1) {
+          takes({ settingsRevision: chunk.revision })
         }
-        return (frame.contentRevision ?? 0) === status.contentRevision || isLeftBehind
+        return isOfThat
       },
       ...answers,
     },
@@ -83,9 +87,7 @@ async function goAsHost(
     states,
     contents,
     stops,
-    catchUp: () => {
-      isLeftBehind = false
-    },
+    catchUp: () => takes({ contentRevision: status.contentRevision, settingsRevision: 0 }),
     refuseNextStop: () => {
       refuses = 1
     },
@@ -155,10 +157,10 @@ test('after a restart a host waits for no silence: what has played before is sha
 
 test('a follower that still lacks a new card hears on about the others', async () => {
   const { player, states, catchUp } = await goAsHost([music('a')])
-  const lastTwo = () =>
-    states()
-      .slice(-2)
-      .map(({ contentRevision = 0, runs }) => [contentRevision, runs[0]?.index])
+  const last = () => {
+    const { contentRevision = 0, runs } = states().at(-1)!
+    return [contentRevision, runs[0]?.index]
+  }
   const show = player.library.activeProject()!
   // Its file stands before that of the other one.
   const added = testCard(music('0'), 1)
@@ -167,16 +169,10 @@ test('a follower that still lacks a new card hears on about the others', async (
   await settle()
   await player.open('a')
   await player.advance(0.3)
-  expect(lastTwo()).toEqual([
-    [1, 1],
-    [0, 0],
-  ])
+  expect(last()).toEqual([0, 0])
   catchUp()
   await player.advance(0.3)
-  expect(lastTwo()).toEqual([
-    [1, 1],
-    [1, 1],
-  ])
+  expect(last()).toEqual([1, 1])
 })
 
 test('a stop of everything is told until it was taken', async () => {

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AudioTrack } from '#shared/show/records'
 import type { SyncSettingsChunk } from '#shared/sync/frames'
-import type { SyncStatus } from '#shared/sync/records'
 import { syncScope } from '#shared/sync/scope'
 import { SyncSettingsInbox } from '#shared/sync/settings'
 import { show, song } from '#shared/testing/cards'
@@ -43,13 +42,9 @@ function join(count = 1, titleLength = 1, cards = 2, lateMs = 0, peer = PEER) {
       // Answers are on their way for two ticks.
       answers.push(Math.min(...followers.map(({ revision }) => revision)))
       const settingsRevision = answers.at(-3) ?? 0
-      const status = {
-        peers: followers.map(() => peer),
-        peersWithoutMusic: 0,
-        settingsRevision,
-      } as unknown as SyncStatus
+      const there = { peers: followers.map(() => peer), followers: followers.length, settingsRevision }
       const { revision } = await sender.send(
-        { scope: scopeOf(fields), status, phrases: [], now },
+        { ...there, scope: scopeOf(fields), phrases: [], now },
         async (part) => {
           parts.push(part)
           onTheWay.push({ at: now + lateMs, part: JSON.stringify(part) })

@@ -3,7 +3,7 @@ import { type SettingsRequirements, usableRequirements } from '#shared/sync/capa
 import { SettingsReader } from '#shared/sync/config/capture'
 import type { SyncConfig } from '#shared/sync/config/records'
 import { SETTINGS_PART_CHARS, type SyncSettingsChunk } from '#shared/sync/frames'
-import type { SyncStatus } from '#shared/sync/records'
+import type { SyncStatus, SyncVersion } from '#shared/sync/records'
 import type { SyncScope } from '#shared/sync/scope'
 import { sameSettings, settingsChunks, settingsDocument } from '#shared/sync/settings'
 import { pack } from '../packing'
@@ -31,9 +31,9 @@ interface Transaction extends SentSettings {
   isNew: boolean
 }
 
-interface Moment {
+/** `peers` are all followers: what one of them can't take over, none of them gets. */
+interface Moment extends Pick<SyncStatus, 'peers'>, Pick<SyncVersion, 'followers' | 'settingsRevision'> {
   readonly scope: SyncScope
-  readonly status: SyncStatus
   /** Null until they are known. */
   readonly phrases: readonly Phrase[] | null
   readonly now: number
@@ -51,7 +51,7 @@ async function partsOf(
   return settingsChunks(text, revision).map((part) => ({ ...part, ...all }))
 }
 
-/** Brings the settings of a show to all followers, while frames go on. */
+/** Brings the settings of one version of a show to all followers that have it, while frames go on. */
 export class SettingsSender {
   readonly #reader = new SettingsReader()
   #open: Transaction | null = null
@@ -68,13 +68,11 @@ export class SettingsSender {
 
   /** Sends what is due; `publish` answers false for what has to be sent again. Answers what frames are about now. */
   async send(moment: Moment, publish: (part: SyncSettingsChunk) => Promise<boolean>): Promise<SentSettings> {
-    const { status, now } = moment
-    const held = status.settingsRevision
+    const { followers, settingsRevision, now } = moment
     const open = this.#current(moment)
-    const listeners = status.peers.length - status.peersWithoutMusic
-    const hasComer = listeners > this.#listeners
-    this.#listeners = listeners
-    if (held >= open.revision) {
+    const hasComer = followers > this.#listeners
+    this.#listeners = followers
+    if (settingsRevision >= open.revision) {
       this.#held = open
       return open
     }
@@ -94,8 +92,8 @@ export class SettingsSender {
     return open.isNew && open.cursor < parts.length && this.#held ? this.#held : open
   }
 
-  #current({ scope, status, phrases }: Moment): Transaction {
-    const marks = usableRequirements(status)
+  #current({ scope, peers, settingsRevision, phrases }: Moment): Transaction {
+    const marks = usableRequirements({ peers })
     const { requiresCueQuickPhrases, ...others } = marks
     const extensions = phrases ? marks : others
     const config = this.#reader.captureSyncConfig(
@@ -109,12 +107,12 @@ export class SettingsSender {
     const isOther =
       open.extensions !== wanted.extensions || open.config.tracks.length !== config.tracks.length
     // Somebody has come who lacks what this one builds on.
-    if (open.base > status.settingsRevision) return this.#begin(wanted, null)
+    if (open.base > settingsRevision) return this.#begin(wanted, null)
     if (!isOther && sameSettings(open.config, config)) {
       this.#open = open.scope === scope ? open : Object.assign(open, { scope, config })
       return open
     }
-    const isHeld = status.settingsRevision >= open.revision
+    const isHeld = settingsRevision >= open.revision
     // Somebody drags a fader or types: followers that need their time for a large show would never come to an end.
     if (!isOther && !isHeld) return open
     return this.#begin(wanted, isHeld ? open : null)

@@ -1,34 +1,51 @@
 import type { Stop } from '#shared/scope'
 import { SettingsReader } from '#shared/sync/config/capture'
 import type { SyncContentSnapshot } from '#shared/sync/content'
-import { type SyncScope, syncContentIdentity } from '#shared/sync/scope'
+import type { SyncScope } from '#shared/sync/scope'
 import { failureText } from '#shared/text/failure-text'
 import { syncFingerprint } from '../fingerprint'
 import type { Session } from '../session'
+import { cardsOfVersion } from '../shared-show'
 import { captureSyncContent, sameContent } from './content'
+import { createMetaPacing } from './meta-pacing'
+import { SettingsSender } from './settings-sender'
 
 /** A show that is edited is described once the hand rests. */
 const REST_MS = 120
 const NOT_SENT = '演出内容暂未同步，当前播放继续。'
 
-/** The show and the music that followers have, or are being given. */
+/** A version of the show that followers have or are being given, with all that its host tells them of it. */
 export interface SharedVersion {
+  /** As it was described. */
   readonly scope: SyncScope
   readonly fingerprint: string
+  /** Of its content, as the desktop half counts; 0 before the first description. */
+  readonly revision: number
+  readonly cards: ReturnType<typeof cardsOfVersion>
+  readonly settings: SettingsSender
+  readonly meta: ReturnType<typeof createMetaPacing>
 }
 
-export const hasSameCards = (one: SyncScope, other: SyncScope): boolean =>
-  syncContentIdentity(one) === syncContentIdentity(other)
-
 /**
- * Says which show is open here, and describes it, so that whoever lacks it or a song of it can have it. `renewed` is told
- * when followers have to begin anew, with another show or with other cards.
+ * Says which show is open here, and describes it, so that whoever lacks it or a song of it can have it. Answers the newest
+ * version, and those before at which followers still are.
  */
-export function sendShow(session: Session, first: SharedVersion, renewed: () => void): () => SharedVersion {
+export function sendShow(
+  session: Session,
+  first: Pick<SharedVersion, 'scope' | 'fingerprint'>,
+): () => readonly SharedVersion[] {
   const { player, bridge, scope: life } = session
   const { env, library } = player
   const reader = new SettingsReader()
-  let version = first
+  const versionOf = (scope: SyncScope, fingerprint: string, revision: number, before?: SharedVersion) => ({
+    scope,
+    fingerprint,
+    revision,
+    cards: cardsOfVersion(scope),
+    settings: new SettingsSender(before?.settings),
+    meta: createMetaPacing(),
+  })
+  let versions: [SharedVersion, ...SharedVersion[]] = [versionOf(first.scope, first.fingerprint, 0)]
   /** What the desktop half knows. */
   let described: SyncContentSnapshot | null = null
   let announced = { id: first.scope.projectId, name: first.scope.name }
@@ -41,15 +58,20 @@ export function sendShow(session: Session, first: SharedVersion, renewed: () => 
   life.add(() => stopWaiting())
 
   async function describe(scope: SyncScope, isOpen: () => boolean): Promise<void> {
-    const isSameMusic = scope.canonical === version.scope.canonical
-    const fingerprint = isSameMusic ? version.fingerprint : await syncFingerprint(scope)
+    const [newest] = versions
+    const isSameMusic = scope.canonical === newest.scope.canonical
+    const fingerprint = isSameMusic ? newest.fingerprint : await syncFingerprint(scope)
     const snapshot = captureSyncContent(reader, scope, fingerprint)
     if (!isOpen() || (described && sameContent(described, snapshot))) return
     const status = await bridge.setContent(snapshot)
     if (!isOpen()) return
     described = snapshot
-    if (!hasSameCards(version.scope, scope)) renewed()
-    version = { scope, fingerprint }
+    const { contentRevision } = status
+    if (contentRevision !== newest.revision) {
+      const known = new Set(status.versions.map((version) => version.contentRevision))
+      const before = versions.filter(({ revision }) => known.has(revision))
+      versions = [versionOf(scope, fingerprint, contentRevision, newest), ...before]
+    }
     session.accept(status)
   }
 
@@ -81,7 +103,6 @@ export function sendShow(session: Session, first: SharedVersion, renewed: () => 
     if (id !== announced.id) {
       openings += 1
       described = null
-      renewed()
     }
     announced = { id, name }
     bridge.setContent({ version: 1, selectionOnly: true, sourceId: id, name }).then(
@@ -99,5 +120,5 @@ export function sendShow(session: Session, first: SharedVersion, renewed: () => 
     }),
   )
   describeSoon()
-  return () => version
+  return () => versions
 }
