@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { SyncSettingsFrame } from '#shared/sync/frames'
@@ -205,6 +205,8 @@ test('a show that can’t be sent turns away only who lacks its music', async ()
   await expect(host.sync.setContent(snapshotOf(ids))).rejects.toThrow('同步素材内容校验失败')
   await expect.poll(() => follower.sync.status()).toMatchObject({ authenticated: false, error: /数量不匹配/ })
   expect(matching.sync.status().connected).toBe(true)
+  await rm(host.store.resolve(ids[0])!.path)
+  await expect(host.sync.setContent(snapshotOf(ids))).rejects.toThrow('同步素材不存在')
 })
 
 test('whatever ends a transfer leaves no part of a file, and the next one fetches only the rest', async () => {

@@ -15,6 +15,7 @@ import { SerialQueue } from '../../storage/serial-queue'
 import { type FreeSpaceQuery, requireDiskSpace } from '../../system/disk-budget'
 
 const SCRATCH = '.sync-parts'
+const MISSING = '同步素材不存在'
 
 /** One file on its way into the store. */
 export interface SyncMediaReceiver {
@@ -165,7 +166,7 @@ export class SyncContentMedia {
 
   #entry(id: string): MediaEntry {
     const entry = this.#store.entry(id)
-    if (!entry) throw new Error('同步素材不存在')
+    if (!entry) throw new Error(MISSING)
     return entry
   }
 
@@ -190,7 +191,10 @@ export class SyncContentMedia {
 
   /** The file's present state when its bytes fit its name; what the store has checked is not read again. */
   async #prove(entry: MediaEntry): Promise<FileIdentity | null> {
-    const identity = fileIdentity(await stat(this.#store.pathOf(entry)))
+    const file = await stat(this.#store.pathOf(entry)).catch((cause) => {
+      throw new Error(MISSING, { cause })
+    })
+    const identity = fileIdentity(file)
     const known = this.#proven.get(entry.id)
     if (known && sameFile(known, identity)) return known
     if (!(await isWhole(this.#store, entry, {}))) return null

@@ -155,6 +155,29 @@ test('after a restart a host waits for no silence: what has played before is sha
   expect(shared()).toEqual(['a', 'b', 'c', 'd'])
 })
 
+test('after a restart, a file that has gone keeps no other song from being sent', async () => {
+  const known = { playbackProfile: 'an older browser' }
+  const lost = 'b'.repeat(64)
+  const checked = { duration: 180, formatLabel: 'WAV', waveform: [], cacheHit: true }
+  let shared: string[] = []
+  const { player } = await goAsHost([music('a', known), music('b', known)], (started) => started.open('a'), {
+    'ombrixDesktop.inspectAudioAsset': (id, options) => {
+      if (options?.background) return { ok: false, error: { code: 'preparation_deferred', message: '' } }
+      if (id === lost) return { ok: false, error: { code: 'missing_media', message: '' } }
+      return { ok: true, asset: { ...checked, needsPreparation: false, needsSeekIndex: false } }
+    },
+    'ombrixProSync.setContent': (content) => {
+      const cards = 'tracks' in content ? content.tracks : []
+      if (cards.some(({ mediaId }) => mediaId === lost)) throw new Error('同步素材不存在')
+      shared = cards.map(({ key }) => key)
+      return { ...SYNC_OFF, role: 'host', code: '123456' }
+    },
+  })
+  await player.advance(1)
+  await settle()
+  expect([shared, player.sync.state.get().warning]).toEqual([['a'], ''])
+})
+
 test('a follower that still lacks a new card hears on about the others', async () => {
   const { player, states, catchUp } = await goAsHost([music('a')])
   const last = () => {

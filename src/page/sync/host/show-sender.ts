@@ -35,7 +35,7 @@ export function sendShow(
   first: Pick<SharedVersion, 'scope' | 'fingerprint'>,
 ): () => readonly SharedVersion[] {
   const { player, bridge, scope: life } = session
-  const { env, library } = player
+  const { env, library, ops } = player
   const reader = new SettingsReader()
   const versionOf = (scope: SyncScope, fingerprint: string, revision: number, before?: SharedVersion) => ({
     scope,
@@ -75,6 +75,14 @@ export function sendShow(
     session.accept(status)
   }
 
+  /** A file may have gone since the program's last run: its card stays out of the show once it has been checked. */
+  async function findLost({ tracks }: SyncScope, isOpen: () => boolean): Promise<void> {
+    for (const { id } of tracks) {
+      if (!isOpen() || session.sharedShow().scope?.tracks.length !== tracks.length) return
+      if (ops.isRestoredResourcePending(id)) await ops.prepareRestoredTracks([id])
+    }
+  }
+
   function describeSoon(): void {
     stopWaiting()
     stopWaiting = env.timer(REST_MS, async () => {
@@ -89,6 +97,7 @@ export function sendShow(
       } catch (error) {
         failure = failureText(error) || NOT_SENT
         if (!life.ended) session.warn(failure, true)
+        await findLost(scope, isOpen)
       } finally {
         isDescribing = false
         if (!life.ended && !(isOpen() && session.sharedShow().scope === scope)) describeSoon()
