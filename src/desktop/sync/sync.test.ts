@@ -16,6 +16,14 @@ const nextFrame = async (host: Computer, follower: Computer) => {
   return follower.frames.at(-1)!
 }
 
+const part = (revision: number): SyncSettingsFrame => ({
+  ...frameOf(),
+  seekRevision: 0,
+  runs: [],
+  meta: undefined,
+  settingsChunk: { revision, part: 0, total: 1, data: 'x'.repeat(12_000) },
+})
+
 /** A host, and a follower behind a cable. */
 async function pair(): Promise<{ host: Computer; follower: Computer; cable: Cable; code: string }> {
   const [host, follower] = await Promise.all([openComputer(), openComputer()])
@@ -160,13 +168,6 @@ test('a follower that is lost holds up none of the others', async () => {
   await expect.poll(() => host.sync.status().peers).toHaveLength(2)
 
   cable.pull()
-  const part = (revision: number): SyncSettingsFrame => ({
-    ...frameOf(),
-    seekRevision: 0,
-    runs: [],
-    meta: undefined,
-    settingsChunk: { revision, part: 0, total: 1, data: 'x'.repeat(12_000) },
-  })
   // More than its connection can hold.
   for (let revision = 1; revision <= 600; revision += 1) {
     expect(host.sync.publish(part(revision))).toBe(true)
@@ -182,6 +183,24 @@ test('a follower that is lost holds up none of the others', async () => {
     })
     .toBe(600)
   expect(follower.frames).toEqual([])
+})
+
+test('a host’s page hears at once that a follower is back which has missed settings', async () => {
+  const { host, follower, cable, code } = await pair()
+  const other = await openComputer()
+  await other.follow({ address: `127.0.0.1:${host.sync.port}`, code })
+  await expect.poll(() => host.sync.status().peers).toHaveLength(2)
+  const held = () => host.statuses.at(-1)!.versions[0]?.settingsRevision
+  cable.pull()
+  host.clock.advance(2500)
+  host.sync.publish(part(1))
+  await expect.poll(() => other.frames).toHaveLength(1)
+  other.clock.advance(1000)
+  other.sync.acknowledgeSettings(1)
+  await expect.poll(held).toBe(1)
+  cable.plugIn()
+  follower.clock.advance(1000)
+  await expect.poll(held).toBe(0)
 })
 
 test('eight follow, and the ninth is refused', async () => {

@@ -261,11 +261,14 @@ export class HostSession {
     const isActive = sameProject(peer.project, this.#project)
     switch (message.type) {
       case 'ping': {
-        const { clock } = this.#tools
+        const { clock, changed } = this.#tools
         if (typeof message.t0 !== 'number') return
+        const { isSlow: wasSlow } = peer
         peer.lastPing = clock.steady()
         const t1 = clock.wall()
         peer.send({ type: 'pong', t0: message.t0, t1, t2: clock.wall() })
+        // What it has missed, the page sends again.
+        if (wasSlow) changed()
         return
       }
       case 'settings-applied': {
