@@ -46,10 +46,10 @@ async function playTogether(way?: number) {
       const added = testCard(music(`new ${song}`, song), show.tracks.length)
       ops.replaceProject(show, { ...show, tracks: [...show.tracks, added] })
     },
-    async lookAtAnother() {
+    async lookAtAnother(seconds = 0.5) {
       for (const show of ['other', 'show']) {
         void ops.chooseProject(show)
-        await clock.advance(0.5)
+        await clock.advance(seconds)
       }
     },
     turnDown: () => ops.updateTracksById(['a'], { volumeRatio: 40 }),
@@ -131,6 +131,23 @@ test('a second change that comes before a slow network tells that the first one 
     add('1')
     await clock.advance(0.2)
     if (!(await follows(6))) deaf.push(ms)
+    end()
+  }
+  expect(deaf).toEqual([])
+})
+
+test('a look at another show, before a slow network tells that a song is open, makes no follower deaf until the next one is', async () => {
+  const deaf: number[] = []
+  for (let ms = 0; ms <= 900; ms += 100) {
+    const { clock, add, bring, lookAtAnother, follows, end } = await playTogether(100)
+    add('0')
+    await clock.advance(1)
+    bring()
+    await clock.advance(ms / 1000)
+    await lookAtAnother(0.05)
+    add('1')
+    await clock.advance(1.5)
+    if (!(await follows(4))) deaf.push(ms)
     end()
   }
   expect(deaf).toEqual([])

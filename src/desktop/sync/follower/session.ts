@@ -385,12 +385,13 @@ export class FollowerSession {
   /** The music that is here already is that of the host's show again. */
   #receiveProjectReady({ project, contentRevision, fingerprint }: Readonly<Record<string, unknown>>): void {
     if (!this.accepts(project)) return
-    if (fingerprint !== this.#show.fingerprint) {
+    const own = this.#show.fingerprint
+    if (fingerprint !== own || !this.content.resume(contentRevision)) {
       // Another version has been opened here since, of which the host had not heard.
-      this.#connection?.send({ type: 'content-retry' })
+      const { revision } = this.content
+      this.#connection?.send({ type: 'content-retry', revision, fingerprint: own })
       return
     }
-    if (!this.content.resume(contentRevision)) return
     this.setReady(true)
     this.#tools.changed()
   }

@@ -38,6 +38,8 @@ export interface ContentHost {
 export class HostContent {
   /** Rises whenever followers need other music, or the host opens another show. */
   revision = 0
+  /** What it was when the present show was opened. */
+  #opened = 0
   #manifest: SyncContentManifest | null = null
   /** Which cards the show consists of; settings don't count. */
   #identity: string | null = null
@@ -101,6 +103,7 @@ export class HostContent {
   showChanged(): void {
     this.#builds += 1
     this.revision += 1
+    this.#opened = this.revision
     this.#failed = false
     this.#endTransfers()
   }
@@ -140,17 +143,25 @@ export class HostContent {
 
   /** The follower says that it has made its mirror, which may be of an earlier version by now. */
   applied(peer: Peer, { revision, fingerprint }: Readonly<Record<string, unknown>>): void {
-    const version = peer.fetched.find((one) => one.revision === revision && one.fingerprint === fingerprint)
+    const version = peer.fetched.find(isSameAs({ revision, fingerprint }))
     if (!version) return
-    this.#lead(peer, version)
+    // Another show was opened meanwhile, so it waits until it is told to go on.
+    if (version.revision < this.#opened) this.#hold(peer, version)
+    else this.#lead(peer, version)
     this.#tools.changed()
   }
 
-  /** The follower lacks this version, whatever was known of it. */
-  retry(peer: Peer): void {
+  /** The follower lacks this version, whatever was known of it, and may say what it has. */
+  retry(peer: Peer, message: Readonly<Record<string, unknown>>): void {
     if (!peer.facts.capabilities.includes(CAPABILITY)) return
+    const version = [peer.held, ...peer.fetched].find(isSameAs(message))
     peer.pending = true
-    this.offer(peer, true)
+    if (version) {
+      this.#hold(peer, version)
+      peer.isLed = false
+      peer.offered = 0
+      this.#bringUpToDate(peer)
+    } else this.offer(peer, true)
   }
 
   /** The follower has gone. */
@@ -205,19 +216,19 @@ export class HostContent {
 
   /** Lets a follower go on, or offers it what it lacks. One that has been offered this music already is left alone. */
   #bringUpToDate(peer: Peer): void {
-    const { facts, held, pending, offered, fetched } = peer
+    const { facts, held, pending, offered, fetched, isLed } = peer
     if ((pending ? offered : held.revision) === this.revision) return
     const canFetch = facts.capabilities.includes(CAPABILITY)
     const isSame = !canFetch || held.identity === null || held.identity === this.#identity
     const hasIt = isSame && held.fingerprint === this.fingerprint
     if (hasIt && !pending) peer.held = this.#version
-    else if (hasIt && fetched.length === 0 && facts.capabilities.includes('project-binding-v1')) {
+    else if (hasIt && !(isLed && fetched.length > 0) && facts.capabilities.includes('project-binding-v1')) {
       this.#resume(peer, this.#version)
     } else if (canFetch) {
       const isNew = held.identity === null
       peer.pending = true
       // Another show was open. Until this one is there, it goes on with what it had.
-      if (!peer.isLed && !isNew && facts.capabilities.includes(GOES_ON)) this.#resume(peer, held)
+      if (!isLed && !isNew && facts.capabilities.includes(GOES_ON)) this.#resume(peer, held)
       this.offer(peer, !(isNew && pending && offered === 0))
     } else this.#turnAway(peer)
   }
@@ -226,10 +237,14 @@ export class HostContent {
     return { identity: this.#identity, revision: this.revision, fingerprint: this.fingerprint ?? '' }
   }
 
-  /** It takes frames about this version, once it has all settings of it anew. */
-  #lead(peer: Peer, version: ContentVersion): void {
+  #hold(peer: Peer, version: ContentVersion): void {
     peer.held = version
     peer.fetched = peer.fetched.filter(({ revision }) => revision > version.revision)
+  }
+
+  /** It takes frames about this version, once it has all settings of it anew. */
+  #lead(peer: Peer, version: ContentVersion): void {
+    this.#hold(peer, version)
     peer.isLed = true
     peer.pending = version.revision !== this.revision
     peer.settings = 0
@@ -260,6 +275,11 @@ export class HostContent {
     for (const connection of this.#transfers.values()) connection.terminate()
   }
 }
+
+const isSameAs =
+  ({ revision, fingerprint }: Readonly<Record<string, unknown>>) =>
+  (version: ContentVersion) =>
+    version.revision === revision && version.fingerprint === fingerprint
 
 /** Changes with the cards and their music, never with their settings. */
 const identityOf = ({ sourceId, tracks }: SyncContentSnapshot): string =>

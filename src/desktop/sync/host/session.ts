@@ -208,7 +208,6 @@ export class HostSession {
     for (const peer of this.#peers.values()) {
       peer.pending = true
       peer.isLed = false
-      peer.fetched = []
       peer.settings = 0
       peer.settingsSent = 0
       peer.send({ type: 'project-state', project: next, globalStopRevision: this.#globalStopRevision })
@@ -280,10 +279,10 @@ export class HostSession {
         return
       }
       case 'content-applied':
-        if (isActive) this.#content.applied(peer, message)
+        this.#content.applied(peer, message)
         return
       case 'content-retry':
-        if (isActive) this.#content.retry(peer)
+        if (isActive) this.#content.retry(peer, message)
     }
   }
 

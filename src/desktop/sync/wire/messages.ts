@@ -37,5 +37,6 @@ export type FollowerMessage =
   | { type: 'pair'; fingerprint: string; name: string; capabilities: readonly SyncCapability[] }
   | { type: 'ping'; t0: number }
   | { type: 'content-applied'; revision: number; fingerprint: string }
-  | { type: 'content-retry' }
+  /** With what it has, where the host has taken it to have another version. */
+  | { type: 'content-retry'; revision?: number; fingerprint?: string }
   | { type: 'settings-applied'; revision: number }
