@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Track } from '#shared/show/records'
 import { category, show, song } from '#shared/testing/cards'
 import { setUiPreferences } from '../preferences/store'
+import { LIST_ROW_HEIGHTS } from './board/list-geometry'
 import type { CardActions, CardProps } from './cards/card-state'
 import { TrackCard } from './cards/track-card'
 import { playbackLocations, projectMonogram } from './frame/show-counts'
@@ -113,6 +114,23 @@ test.each([
   draw(<Library {...data} />)
   fire('[data-track-id="x"]', new MouseEvent('dblclick', { bubbles: true, detail: 2 }))
   expect(data.onPlayTrack).toHaveBeenCalledTimes(starts)
+})
+
+test('a card that a search found stays under the pointer when choosing it opens its show', () => {
+  setUiPreferences({ libraryView: 'list', libraryListSize: 'standard' })
+  const found = { search: 'song', primarySelectedId: 'y' }
+  draw(<Library {...library({ ...found, activeProject: show(tracks, { id: 'a' }) })} />)
+  const viewport = find('.tracks-viewport')
+  viewport.scrollTop = 300
+  draw(<Library {...library({ ...found, activeProject: show(tracks, { id: 'b' }) })} />)
+  expect(viewport.scrollTop).toBe(300)
+  // A show that sorts otherwise moves what was found.
+  const sorted = { visible: tracks.toReversed(), activeProject: show(tracks, { id: 'c' }) }
+  draw(<Library {...library({ ...found, ...sorted })} />)
+  expect(viewport.scrollTop).toBe(300 - LIST_ROW_HEIGHTS.standard)
+  draw(<Library {...library({ ...found, search: 'other' })} />)
+  expect(viewport.scrollTop).toBe(0)
+  setUiPreferences({ libraryView: 'grid' })
 })
 
 test('a card inside a marquee keeps its mark when a song starts meanwhile', () => {

@@ -46,10 +46,12 @@ export function useScrolling(scrolling: Scrolling): { remember: () => void } {
   return { remember }
 }
 
-function useScrollMemory({ view, props, scopeKey }: Scrolling): () => void {
-  const { categoryActivationSerial = 0, search } = props
+function useScrollMemory({ view, props, entries, scopeKey }: Scrolling): () => void {
+  const { categoryActivationSerial = 0, search, primarySelectedId } = props
+  const showId = props.activeProject?.id
   const memory = useRef(new Map<string, Position>())
-  const last = useRef({ scopeKey: '', serial: categoryActivationSerial })
+  const last = useRef({ scopeKey: '', serial: categoryActivationSerial, search, showId })
+  const drawn = useRef(entries)
 
   function remember(): void {
     const viewport = view.viewport.current
@@ -63,17 +65,27 @@ function useScrollMemory({ view, props, scopeKey }: Scrolling): () => void {
   useLayoutEffect(() => {
     const viewport = view.viewport.current
     if (!viewport) return
-    if (last.current.scopeKey !== scopeKey) {
+    const sameSearch = search.trim() !== '' && search === last.current.search
+    if (sameSearch && showId !== last.current.showId) {
+      // Choosing a card that was found opens its show. The card stays under the pointer, though that show may sort
+      // what was found in its own way.
+      const places = [drawn.current, entries].map((list) => displayTrackIndex(list, primarySelectedId ?? ''))
+      const [before, now] = places.map((index) => (index < 0 ? undefined : view.layout()?.boxOf(index)))
+      if (before && now) viewport.scrollTop += now.top - before.top
+    } else if (last.current.scopeKey !== scopeKey) {
       const { top, left } = memory.current.get(scopeKey) ?? { top: 0, left: 0 }
       viewport.scrollTop = top
       viewport.scrollLeft = left
     } else if (last.current.serial !== categoryActivationSerial && search.trim() === '') {
       viewport.scrollTop = 0
     }
-    last.current = { scopeKey, serial: categoryActivationSerial }
+    last.current = { scopeKey, serial: categoryActivationSerial, search, showId }
     remember()
     view.refresh()
   }, [scopeKey, categoryActivationSerial, search])
+  useLayoutEffect(() => {
+    drawn.current = entries
+  }, [entries])
 
   return remember
 }
