@@ -60,7 +60,7 @@ test('an open list that gets longer still ends at its button', async () => {
     return 30 * this.children.length
   })
   const place = vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect')
-  place.mockReturnValue(new DOMRect(0, innerHeight - 40, 100, 30))
+  place.mockReturnValue(new DOMRect(0, innerHeight - 39.5, 100, 30))
   const list = (count: number) => {
     const options = Array.from({ length: count }, (_, value) => ({ value, label: `${value}` }))
     return <MenuSelect value={0} options={options} ariaLabel="outputs" onChange={() => {}} />
@@ -71,6 +71,8 @@ test('an open list that gets longer still ends at its button', async () => {
   const before = top()
   await draw(list(3))
   expect(before - top()).toBe(30)
+  // However many there are, they end above the button.
+  expect($('[role="listbox"]').style.maxHeight).toBe(`${innerHeight - 40 - 4 - 8}px`)
   vi.restoreAllMocks()
 })
 

@@ -5,8 +5,12 @@ import './surfaces/surface.css'
 import './surfaces/menu.css'
 import './button.css'
 import { Icon } from './icon'
+import { WINDOW_MARGIN } from './surfaces/clamp-to-window'
 import { useDismiss } from './surfaces/use-dismiss'
 import { usePlacement } from './surfaces/use-placement'
+
+/** Between the button and its list. */
+const GAP = 4
 
 interface Option<Value> {
   value: Value
@@ -86,7 +90,14 @@ interface OptionListProps<Value> extends MenuSelectProps<Value> {
 function OptionList<Value extends string | number>(props: OptionListProps<Value>) {
   const { value, options, onChange, ariaLabel, compact, control, onClose } = props
   const list = useRef<HTMLDivElement>(null)
-  usePlacement(list, control)
+  // Longer than the room beside its button, it scrolls: a second click must not choose what lies over the button.
+  useLayoutEffect(() => {
+    const { top, bottom } = control.current!.getBoundingClientRect()
+    const { innerHeight } = control.current!.ownerDocument.defaultView!
+    const room = Math.floor(Math.max(top, innerHeight - bottom))
+    list.current!.style.maxHeight = `${room - GAP - WINDOW_MARGIN}px`
+  }, [control])
+  usePlacement(list, control, { gap: GAP })
   useDismiss(control, onClose)
   const at = options.findIndex((option) => option.value === value)
   // In a low window not all of them are in view.
