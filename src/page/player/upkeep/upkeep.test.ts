@@ -53,6 +53,19 @@ it('a show gets its waveforms back: from the cache at any time, by decoding only
   expect(decoded).toEqual(['c'])
 })
 
+it('what plays of another show than the open one keeps its drawing, for boards and phones', async () => {
+  const { player } = await open([{ name: 'a' }, { name: 'b' }], {
+    'ombrixDesktop.getCachedAudioWaveform': () => ({ waveform: levels }),
+  })
+  await player.open('a')
+  void player.ops.chooseProject('other')
+  await player.advance(1)
+  expect(player.card('b').waveform).toBeUndefined()
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.card('b').waveform).toEqual(levels)
+})
+
 it('a file that seeks badly is replaced by its copy in quiet times, but not under a paused card or other computers', async () => {
   const copy = { id: media('f'), url: `/media/${media('f')}`, extension: '.wav' }
   const { player } = await open([{ name: 'a' }], {

@@ -53,7 +53,7 @@ function fillShow(core: PlayerCore, projectId: string) {
   const keyOf = (track: Track) => `${track.id}|${track.mediaId ?? ''}|${track.src}`
   const cacheTried = new Set<string>()
   const decoded = new Set<string>()
-  const drawings = new Map<string, CachedWaveform>()
+  const drawings = new Map<string, CachedWaveform & { readonly id: string }>()
   let timer: Stop | null = null
   let gathering: Stop | null = null
   let working = false
@@ -69,6 +69,12 @@ function fillShow(core: PlayerCore, projectId: string) {
   const wanted = () => {
     const { transportMonitorId, playingId, selection } = store.get()
     return [transportMonitorId, playingId, selection.primaryId]
+  }
+  /** Those of the open show, and what is in hand from another one: boards, phones and the inspector draw it. */
+  const cardsOf = (project: Project): readonly Track[] => {
+    const elsewhere = new Set(wanted().flatMap((id) => library.track(id) ?? []))
+    for (const track of project.tracks) elsewhere.delete(track)
+    return [...project.tracks, ...elsewhere]
   }
 
   function schedule(ms: number): void {
@@ -90,7 +96,9 @@ function fillShow(core: PlayerCore, projectId: string) {
     const quiet = isQuiet(core)
     const first = wanted()
     const visible = new Set(memory.visibleTrackIds)
-    const open = project.tracks.filter(lacksWaveform).filter((track) => !drawings.has(keyOf(track)))
+    const open = cardsOf(project)
+      .filter(lacksWaveform)
+      .filter((track) => !drawings.has(keyOf(track)))
     const candidates = open.filter(
       (track) =>
         (quiet || visible.has(track.id) || first.includes(track.id)) &&
@@ -126,7 +134,7 @@ function fillShow(core: PlayerCore, projectId: string) {
   }
 
   function publish(track: Track, drawing: CachedWaveform): void {
-    drawings.set(keyOf(track), drawing)
+    drawings.set(keyOf(track), { ...drawing, id: track.id })
     const visible = memory.visibleTrackIds.includes(track.id)
     const atOnce = wanted().includes(track.id) || (visible && (nothingSeen || !isQuiet(core)))
     if (atOnce && visible) nothingSeen = false
@@ -137,11 +145,10 @@ function fillShow(core: PlayerCore, projectId: string) {
   function draw(): void {
     gathering?.()
     gathering = null
-    const project = openShow()
-    if (!project || drawings.size === 0) return
+    if (!openShow() || drawings.size === 0) return
     const due = new Map(drawings)
     drawings.clear()
-    const ids = project.tracks.filter((track) => due.has(keyOf(track))).map((track) => track.id)
+    const ids = [...due.values()].map(({ id }) => id)
     ops.patchTracks(ids, (track) => {
       const drawing = due.get(keyOf(track))
       if (!drawing || !lacksWaveform(track)) return null
