@@ -5,12 +5,13 @@ export function fitLine(row: HTMLElement): void {
   const text = row.firstElementChild as HTMLElement | null
   if (!text) return
   text.style.fontSize = ''
-  const natural = Number.parseFloat(row.ownerDocument.defaultView!.getComputedStyle(text).fontSize)
+  let size = Number.parseFloat(row.ownerDocument.defaultView!.getComputedStyle(text).fontSize)
   const part = (room: number, needed: number) => (room > 0 ? room / Math.max(1, needed) : 1)
-  const ratio = Math.min(
-    1,
-    part(row.clientWidth, text.scrollWidth),
-    part(row.clientHeight, text.scrollHeight),
-  )
-  if (ratio < 1) text.style.fontSize = `${Math.max(SMALLEST, Math.floor(natural * ratio * 10) / 10)}px`
+  // Small letters of a typeface may be wider than their size says: it is looked at again.
+  for (let pass = 0; pass < 3 && size > SMALLEST; pass++) {
+    const ratio = Math.min(part(row.clientWidth, text.scrollWidth), part(row.clientHeight, text.scrollHeight))
+    if (ratio >= 1) return
+    size = Math.max(SMALLEST, Math.floor(size * ratio * 10) / 10)
+    text.style.fontSize = `${size}px`
+  }
 }
