@@ -45,3 +45,15 @@ test('it plays there again after the system’s sound service was started anew b
   await app.fire('song')
   await app.hears(300, 'monitor')
 })
+
+test('what works on the audio thread runs though nobody but the player holds its browser', async () => {
+  const file = join(app.folder, 'logs', 'playback.log')
+  const log = () => readFile(file, 'utf8').catch(() => '')
+  await app.quit()
+  const before = await log()
+  const player = app.launch()
+  // The page waits for it for a second and a half.
+  await sleep(6000)
+  await player.stop()
+  expect((await log()).slice(before.length)).not.toContain('initialization-timeout')
+})

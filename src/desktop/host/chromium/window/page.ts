@@ -94,7 +94,8 @@ export async function preparePage(target: PageTarget, parts: PageParts): Promise
         autoAttach: true,
         waitForDebuggerOnStart: true,
         flatten: true,
-        filter: [{ type: 'worker' }],
+        // Processors of the audio thread stand still as well, and with them any output that is exchanged.
+        filter: [{ type: 'worker' }, { type: 'worklet' }],
       }),
       session.call('Runtime.addBinding', { name: scripts.linkBinding }),
       session.call('Page.addScriptToEvaluateOnNewDocument', { source: scripts.bridge(script, start) }),
