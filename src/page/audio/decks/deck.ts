@@ -33,6 +33,8 @@ export interface StopRequest {
 export interface Exchange {
   /** Nothing can prevent it but a cancellation: the sound goes on behind the end of this pass. */
   certain: boolean
+  /** Where this pass ends, in seconds of the card's file. */
+  readonly end: number
   /** When, in seconds of the output context. */
   turn: number
   /** The present decoder goes on. */

@@ -8,7 +8,7 @@ import { audioNow, setParam, whenAudioTimePassed } from '../params'
 import { type Deck, type Exchange, HAVE_FUTURE_DATA } from './deck'
 import { continueCueEnvelope } from './envelope'
 import { aheadAtStart, heardNow } from './media-clock'
-import { passEnd } from './pass'
+import { endOfPass, passEnd } from './pass'
 
 /** The next decoder is started so long before the turn, unheard. */
 const AHEAD_SECONDS = 0.3
@@ -71,6 +71,7 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
   const scope = new Scope()
   const exchange: Exchange = {
     certain: false,
+    end: endOfPass(last, latest()),
     turn: Number.POSITIVE_INFINITY,
     cancel() {
       // Behind the turn, the sound is the next one's already.
@@ -132,9 +133,9 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
     scope.dispose()
     deck.exchange = undefined
     replaceDecoder(deck, next, pass + 1)
-    // What has befallen it before the turn was told to nobody.
-    if (next.audio.error) next.audio.onerror?.('')
-    else if (next.audio.readyState < HAVE_FUTURE_DATA) next.audio.onwaiting?.(new Event('waiting'))
+    // Nobody heard before the turn that it had failed, or has no data. Where neither is so, these do nothing.
+    next.audio.onerror?.('')
+    next.audio.onwaiting?.(new Event('waiting'))
     deck.armCueEnd()
   }
 

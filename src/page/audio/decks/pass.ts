@@ -18,7 +18,7 @@ export interface PassEnd {
 }
 
 /** Where a pass ends that this decoder plays, in seconds of the file. */
-function endOfPass({ range }: Decoder, track: Track): number {
+export function endOfPass({ range }: Decoder, track: Track): number {
   if (!range) return cueEnd(track)
   return endsWithFile(track) ? rangeEnd(range) : Math.min(rangeEnd(range), cueEnd(track))
 }

@@ -240,12 +240,12 @@ function scheduleSeekArrival(deck: Deck, track: Track): void {
   const left = cueLeft(deck, track)
   const { remaining, fadeOut, cut, body, gain } = left
   // A pass that nothing ends runs on into the next one, and nobody else would let that be heard.
-  const rises = fadeOut + cut > 0 ? body - OLD_PLACE_SECONDS : FADE_IN_SECONDS
+  const room = fadeOut + cut > 0 ? body - OLD_PLACE_SECONDS : FADE_IN_SECONDS
   deck.fadeIn = null
   deck.appliedSettings = playbackSettingsKey(track, deck.loudnessEnabled)
   setParam(param, 0, start)
-  if (rises > 0) {
-    easeSeekGain(param, 0, gain, start, Math.min(FADE_IN_SECONDS, rises))
+  if (room > 0) {
+    easeSeekGain(param, 0, gain, start, Math.min(FADE_IN_SECONDS, room))
     scheduleTail(param, now, left)
   } else if (fadeOut > 0 && remaining > OLD_PLACE_SECONDS) {
     const rise = Math.min(FADE_IN_SECONDS, (remaining - OLD_PLACE_SECONDS) / 2)

@@ -4,8 +4,7 @@ import { applyDecoderSettings } from '../decoders/decoder'
 import type { Deck } from './deck'
 import { continueCueEnvelope, silenceDeck } from './envelope'
 import { playbackSettingsKey, trackForDeck } from './gain'
-import { heardNow } from './media-clock'
-import { passEnd } from './pass'
+import { endOfPass, passEnd } from './pass'
 
 /** True when the deck's loudness gate changed; a deck that was up to date stays up to date. */
 export function setDeckLoudnessEnabled(deck: Deck, track: Track, enabled: boolean): boolean {
@@ -27,8 +26,10 @@ export function applyDeckSettings(deck: Deck, track: Track): void {
   if (deck.disposed || deck.appliedSettings === key) return
   deck.appliedSettings = key
   // At another speed, or with another out point, the turn to another decoder comes at another moment.
+  const { exchange } = deck
   const changesSpeed = deck.audio.playbackRate !== safePlaybackRate(heard.playbackRate)
-  if (changesSpeed || missesEnd(deck, heard)) deck.exchange?.cancel()
+  const movesEnd = exchange && !exchange.certain && exchange.end !== endOfPass(deck.decoder, heard)
+  if (changesSpeed || movesEnd) exchange?.cancel()
   applyDecoderSettings(deck.audio, heard)
   if (deck.next) applyDecoderSettings(deck.next.audio, heard)
   followLoop(deck, heard)
@@ -41,17 +42,6 @@ export function applyDeckSettings(deck: Deck, track: Track): void {
     if (!changesSpeed) deck.knownEnd ??= knownEnd
   }
   deck.armCueEnd()
-}
-
-/** The media clock is never so late. */
-const SAME_END_SECONDS = 0.03
-
-/** The turn that is being prepared is not where the pass ends now: until it came, the card would be silent. */
-function missesEnd(deck: Deck, track: Track): boolean {
-  const { exchange, envelope } = deck
-  if (!exchange || exchange.certain) return false
-  const now = heardNow(envelope.context)
-  return Math.abs(now + passEnd(deck, track).left - exchange.turn) > SAME_END_SECONDS
 }
 
 /** Closer to its end than this, a pass can't become the last one any more. */
