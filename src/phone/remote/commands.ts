@@ -42,7 +42,7 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
   /** A stop overtakes what waits: what comes of that is no news any more. */
   let newest = ''
   /** The card that was tapped last while the newest command awaited its answer. */
-  let waiting: { readonly after: string; readonly command: Command } | null = null
+  let waiting: Command | null = null
 
   /** A stop waits for nothing but the computer. */
   function mayGo(type: RemoteAction['type']): boolean {
@@ -59,14 +59,16 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
       const projectId = page.view.state?.projectId ?? ''
       if (!mayGo(type)) {
         // It is told next, since "play" after it means that card.
-        if (command.type === 'select' && page.view.sending && !page.view.writing) {
-          waiting = { after: newest, command: { projectId, ...command } }
-          if (page.view.tapped) page.set({ tapped: command.trackId })
+        const { sending, writing, tapped } = page.view
+        if (command.type === 'select' && sending && !writing) {
+          waiting = { projectId, ...command }
+          if (tapped) page.set({ tapped: command.trackId })
         }
         return false
       }
       const id = actionId()
       newest = id
+      waiting = null
       const tell = (news: Partial<RemotePage['view']>) => newest === id && page.set(news)
       const steady = STEPS.has(type) && new Promise((resolve) => setTimeout(resolve, STEADY_MS))
       const tapped = command.type === 'select' ? command.trackId : ''
@@ -81,7 +83,7 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
       } finally {
         clearTimeout(slow)
       }
-      const next = newest === id && page.view.sending && waiting?.after === id && waiting.command
+      const next = newest === id && page.view.sending ? waiting : null
       tell({ sending: false, message: { text: '电脑已接收控制指令' } })
       if (next) void this.send(next)
       await Promise.all([polls.refreshWhole(), steady])
