@@ -79,7 +79,10 @@ export function createVolume(core: PlayerCore): VolumeOps {
     stopFinding()
     stopFinding = env.timer(FIND_MS, async () => {
       if (!output.routeUnknown || output.changing) return
-      if (!(await ops.preparePlayback(() => true)) && !scope.ended) findBack()
+      // In silence, the next start finds it by itself, and a recording goes on until then.
+      const plays = store.get().playingIds.length > 0
+      const isBack = plays && (await ops.preparePlayback(() => true))
+      if (!isBack && !scope.ended) findBack()
     })
   }
 
