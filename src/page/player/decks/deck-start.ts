@@ -47,8 +47,8 @@ export function beginDeck(
   deck.isFadingOut = false
   const chosen = start.position !== undefined && start.position < cueOut ? start.position : cueIn
   const moves = start.position !== undefined || start.restart || outside
-  // The points of a loop may have been moved while it sounded.
-  if (moves) keepForm(loopFiles, deck, () => track, true)
+  // The points of a repeated file may have been moved while it sounded. Any other decoder starts sooner as it is.
+  if (moves && deck.decoder.range) keepForm(loopFiles, deck, () => track, true)
   deck.pending = true
   if (moves) deck.moveTo(chosen)
   deck.knownPass = deck.pass

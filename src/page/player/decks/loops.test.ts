@@ -153,6 +153,16 @@ it('a loop that is started anew while it sounds begins and turns at its new poin
   expect(deck().position).toBeCloseTo(16, 0)
 })
 
+it('a card whose loop was just switched on is started anew without waiting for another file', async () => {
+  const { player, deck } = await looping({})
+  await player.open('song')
+  player.ops.patchTrack('song', { loop: true })
+  await player.advance(0.1)
+  const { audio } = deck()
+  await player.open('song')
+  expect(deck().audio).toBe(audio)
+})
+
 it('the fades of a loop go along with its out point', async () => {
   const { player, deck } = await looping({ loop: true, fadeIn: 1 })
   await player.open('song')
