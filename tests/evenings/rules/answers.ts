@@ -42,9 +42,11 @@ export const ANSWERS: readonly Rule[] = [
   {
     name: 'a song that is skipped',
     passes: 0,
-    watch({ player: { moments, library }, wishes }, { clock }) {
+    watch({ player: { moments, library, ops }, wishes }, { clock }) {
       let ended = ''
-      let stepped: { readonly id: string | undefined; readonly at: number } | null = null
+      /** What "next" would have brought at the last look. */
+      let told: string | undefined
+      let stepped: { readonly ids: readonly unknown[]; readonly at: number } | null = null
       let skipped = ''
       moments.on('ended', ({ id }) => {
         ended = id
@@ -55,12 +57,13 @@ export const ANSWERS: readonly Rule[] = [
         const isSameStep = stepped && clock.now() - stepped.at < SAME_STEP_MS
         const cards = library.projectOf(ended)?.tracks.map((card) => card.id) ?? []
         const at = cards.indexOf(ended)
-        const wanted = [cards[at - 1], ended, cards[at + 1], stepped?.id]
+        const wanted = [cards[at - 1], ended, cards[at + 1], ...(stepped?.ids ?? [])]
         if (kind === 'navigate' && by === 'operator' && isSameStep && !wanted.includes(id))
-          skipped = `${stepped?.id} on the way to ${id}`
-        stepped = kind === 'start' && by === 'sequence' ? { id, at: clock.now() } : null
+          skipped = `${stepped?.ids[0]} on the way to ${id}`
+        stepped = kind === 'start' && by === 'sequence' ? { ids: [id, told], at: clock.now() } : null
       })
       return () => {
+        told = ops.navigationDecision(1).track?.id
         // Whoever has done something else since has seen the step.
         if (stepped && wishes.actedAt > stepped.at) stepped = null
         return skipped
