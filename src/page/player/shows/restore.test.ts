@@ -303,6 +303,23 @@ it('a card jumps to a song of the standby room whose check was put off, too', as
   expect(player.store.get().playingIds).toEqual(['b'])
 })
 
+it('checks ahead what follows, also when that was moved behind the playing card just now', async () => {
+  const cards = ['a', 'b', 'c', 'd'].map((name) => ({ name, mediaId: media(name), src: undefined }))
+  const show = testShow(cards, { sequential: true, sequentialCategoryId: 'category' })
+  const desktop = createTestDesktop(testLibrary([show]), {
+    'ombrixDesktop.inspectAudioAsset': (_id, options) =>
+      options?.background ? { ok: false, error: { code: 'preparation_deferred', message: '' } } : asset(180),
+  })
+  const player = await go({ desktop: desktop.bridge })
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(0.5)
+  expect(player.card('d').status).toBe('checking')
+  player.ops.reorderOrCopyTracks(['d'], 'a', 'after', false)
+  await player.advance(0.5)
+  expect(player.card('d').status).toBe('ready')
+})
+
 it('tries a check again that the desktop side put off while music played', async () => {
   const player = await withCheckPutOff()
   expect(player.derived.nextCard()).toMatchObject({ title: 'a', state: 'ready' })

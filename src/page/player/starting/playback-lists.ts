@@ -4,7 +4,6 @@ import {
   sequentialAudioQueue,
   sequentialInCategory,
 } from '#shared/show/order/sequences'
-import { standbyAfter } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack, type Project, type ShowView } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { sounds } from '../../audio/decks/questions'
@@ -110,8 +109,8 @@ export function checkAhead({ store, memory, library, ops }: PlayerCore): void {
       const track = library.track(id)
       if (!track || !isAudioTrack(track)) continue
       for (const link of track.waveformMarkerLinks ?? []) next.add(link.targetId)
-      const standby = standbyAfter(library.projectOf(id)!, track, false, ops.canPlay)
-      if (standby) next.add(standby.id)
+      const following = ops.cardAfterEnd(id)
+      if (following) next.add(following.id)
     }
     const waiting = [...next].filter((id) => ops.isRestoredResourcePending(id))
     if (waiting.length > 0) void ops.prepareRestoredTracks(waiting)
