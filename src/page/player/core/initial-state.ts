@@ -60,7 +60,6 @@ const newBus = (): BusState => ({
   handledEnds: new Map(),
   commandGeneration: 0,
   anchor: null,
-  played: null,
   retry: null,
 })
 
@@ -80,6 +79,7 @@ export function newMemory(): PlayerMemory {
     projectSwitchGeneration: 0,
     transportFocusRevision: 0,
     selectionAnchorId: null,
+    playedSelections: new WeakSet(),
     selectionPreload: null,
     monitorConfigGeneration: 0,
     monitorTransition: false,

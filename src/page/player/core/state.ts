@@ -148,14 +148,9 @@ export interface PlaybackSession {
   readonly sounding: boolean
 }
 
-/** The card that a bus last advanced to. */
-export interface NavigationAnchor extends NavigationPosition {
-  readonly selection: SelectionRecord
-}
-
 export interface NavigationAttempt {
   readonly route: OutputBus
-  readonly anchor: NavigationAnchor
+  readonly anchor: NavigationPosition
   readonly generation: number
 }
 
@@ -171,9 +166,8 @@ export interface BusState {
   readonly handledEnds: Map<string, number>
   /** Raised by every command on the bus; whoever waited compares it. */
   commandGeneration: number
-  anchor: NavigationAnchor | null
-  /** Its card has been played since it was selected: "next" doesn't bring it again. */
-  played: SelectionRecord | null
+  /** The card that it last advanced to. */
+  anchor: NavigationPosition | null
   retry: NavigationRetry | null
 }
 
@@ -201,6 +195,8 @@ export interface PlayerMemory {
   /** Raised whenever the transport's monitor card is set. */
   transportFocusRevision: number
   selectionAnchorId: string | null
+  /** Selections whose card has been played since: "next" doesn't bring it again. */
+  readonly playedSelections: WeakSet<SelectionRecord>
   /** Will build the deck of the selected card. */
   selectionPreload: Stop | null
   /** Raised when the monitor output is switched off or lost. */

@@ -178,6 +178,19 @@ it('who steps means the next card that he saw, whatever another one has selected
   expect(player.heard()).toEqual({ c: 1 })
 })
 
+it('who steps goes on from the song that sounds, also when a phone has just selected that', async () => {
+  const { player } = await stage(true)
+  await player.press('PageDown')
+  await player.advance(1)
+  void player.ops.playCue(player.card('c'))
+  await player.advance(1)
+  player.ops.selectTrack(player.card('c'), 'replace', 'phone')
+  await player.advance(0.1)
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ d: 1 })
+})
+
 it('a key that answers what a phone did does its own', async () => {
   const { player, phone } = await stage(true)
   phone.pause()

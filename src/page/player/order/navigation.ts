@@ -62,8 +62,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       const other = engine.decks.get(id)
       return other !== undefined && sounds(other) && !other.stopRequest && !places.includes(id)
     }
-    const currentTrackId = current ?? pending?.trackId ?? primary
-    const isOver = here.played === selection && selection.primaryId !== currentTrackId
+    const isOver = memory.playedSelections.has(selection)
     const decision = resolveShowPlaybackNavigation({
       projects,
       anchor: here.anchor,
@@ -72,8 +71,8 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       selectedId: isOver ? null : selection.primaryId,
       initialScope: fallback ? scopeOf(fallback) : null,
       direction,
-      currentTrackId,
-      selectedIsProgress: (pending ?? here.anchor)?.selection === selection,
+      currentTrackId: current ?? pending?.trackId ?? primary,
+      selectedIsProgress: isOver,
       accepts: (track) => ops.desiredOutputBus(track) === route && !soundsBeside(track.id),
     })
     const { track } = decision
@@ -95,7 +94,10 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     ({ selection }) => selection,
     ({ primaryId }) => {
       const deck = engine.decks.get(primaryId ?? '')
-      if (deck && sounds(deck) && !deck.stopRequest) ops.retainSelectedProgress(primaryId!, deck.outputBus)
+      const isBeside = memory.playbackLists.get(primaryId ?? '')?.backgroundStandby
+      if (deck && sounds(deck) && !deck.stopRequest && !isBeside) {
+        ops.retainSelectedProgress(primaryId!, deck.outputBus)
+      }
     },
   )
 
@@ -104,10 +106,10 @@ export function createNavigation(core: PlayerCore): NavigationOps {
 
     commitShowNavigation(trackId, scope, route, generation, selection = store.get().selection) {
       const here = memory.bus[route]
-      const anchor = { projectId: scope.projectId, categoryId: scope.categoryId, trackId, selection }
+      const anchor = { projectId: scope.projectId, categoryId: scope.categoryId, trackId }
       const changed = here.retry !== null || !samePlace(here.anchor, anchor)
       here.anchor = anchor
-      if (trackId === selection.primaryId) here.played = selection
+      if (trackId === selection.primaryId) memory.playedSelections.add(selection)
       here.retry = null
       if (generation === undefined && memory.navigationAttempt?.route === route) {
         memory.navigationAttempt = null
@@ -120,13 +122,13 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     retainSelectedProgress(id, route) {
       const here = memory.bus[route]
       const { selection } = store.get()
-      if (selection.primaryId !== id || here.played === selection) return
+      if (selection.primaryId !== id || memory.playedSelections.has(selection)) return
       const list = memory.playbackLists.get(id)
-      if (here.anchor?.trackId === id) here.anchor = { ...here.anchor, selection }
       // The show is back at the song on which something else was laid.
-      else if (list && !list.backgroundStandby)
-        here.anchor = { ...list.navigationScope, trackId: id, selection }
-      here.played = selection
+      if (here.anchor?.trackId !== id && list && !list.backgroundStandby) {
+        here.anchor = { ...list.navigationScope, trackId: id }
+      }
+      memory.playedSelections.add(selection)
       ops.transportChanged()
     },
 
@@ -164,8 +166,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
         store.set({ pendingNavigationId: marked ? id : null, navigationFailureReveal: null })
         ops.setSelection(id)
         memory.selectionAnchorId = id
-        const { selection } = store.get()
-        memory.navigationAttempt = { route, anchor: { ...position, selection }, generation }
+        memory.navigationAttempt = { route, anchor: position, generation }
         ops.transportChanged()
       })
       try {
