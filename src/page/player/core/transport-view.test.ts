@@ -18,7 +18,7 @@ it('tells what the hall hears while the transport shows a card that is paused', 
 
 it('shows what the hall hears when the card that led has ended, and pauses just that', async () => {
   const player = await go({
-    cards: [{ name: 'a', cueOut: 3, ...links }, { name: 'b' }, { name: 'c' }],
+    cards: [{ name: 'a', cueOut: 3, ...links }, { name: 'c' }, { name: 'b' }],
     preferences: { postFadeOut: false },
   })
   const { derived } = player

@@ -3,7 +3,7 @@ import { clamp } from '#shared/values'
 import { sounds } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
 import type { PlaybackList } from '../core/state'
-import { sequenceOnBus, startList } from '../starting/playback-lists'
+import { sequenceOnBus, standAt, startList } from '../starting/playback-lists'
 
 /** What the leading computer has said last of ducking and loops holds on for what sounds. */
 export function keepSound({ env, engine, following, library }: PlayerCore): void {
@@ -28,9 +28,9 @@ function listOf(core: PlayerCore, id: string): PlaybackList | undefined {
   return startList(core, track, undefined, pinned)
 }
 
-/** "Next", and a running sequence, go on from the leading card, which another computer or a marker has started. */
+/** "Next", and a running sequence, go on from where the leading computer was. */
 export function keepPlace(core: PlayerCore): void {
-  const { engine, library, memory, ops, store } = core
+  const { engine, library, memory, store } = core
   const { playingId } = store.get()
   const playing = [...engine.decks].filter(([, deck]) => sounds(deck)).map(([id]) => id)
   for (const id of new Set([...playing, ...(playingId ? [playingId] : [])])) {
@@ -42,5 +42,5 @@ export function keepPlace(core: PlayerCore): void {
   if (!playingId || !project) return
   memory.bus.main.queue = sequenceOnBus(core, project, list.sequenceCategoryId, 'main')
   memory.bus.main.handledEnds.clear()
-  ops.commitShowNavigation(playingId, list.navigationScope, 'main')
+  standAt(core, playingId, list)
 }

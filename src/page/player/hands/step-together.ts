@@ -1,11 +1,12 @@
 import type { NavigationDirection } from '#shared/show/order/navigation'
+import { isAudioTrack } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import type { PlayerCore } from '../core/core'
 import type { Refusal } from '../core/guards'
 import type { Caller, MeantCard, Person } from '../core/moments'
 import type { NavigationOps } from '../core/ops'
 import type { SelectionRecord } from '../core/state'
-import { keepPlace } from '../following/takeover'
+import { standAt, startList } from '../starting/playback-lists'
 import { seenSelection } from './seen-selection'
 import { UNSEEN_MS } from './who-wins'
 
@@ -59,12 +60,11 @@ export function stepTogether(core: PlayerCore, step: Step): NavigationOps['navig
     const { bus, cards, isStep, outcome } = gone
     moments.tell('command', { kind: 'navigate', by, cards })
     const isOnTop = gone.by === 'marker'
-    if (isOnTop && bus === 'main') {
-      // The show stands at that card from now on, and goes on from there.
-      const { id } = cards[0]!
-      ops.setSelection(id)
-      ops.followSelectedPlayback([id], id)
-      keepPlace(core)
+    const track = library.track(cards[0]?.id)
+    if (isOnTop && track && isAudioTrack(track)) {
+      ops.setSelection(track.id)
+      ops.followSelectedPlayback([track.id], track.id)
+      standAt(core, track.id, startList(core, track))
     }
     // His next press is a step of its own, also when a phone has joined meanwhile.
     newest = { ...gone, ...(by === 'operator' && { by }), selection: store.get().selection }

@@ -10,6 +10,7 @@ import { isBusy, sounds } from '../../audio/decks/questions'
 import { type PlayerCore, primaryOf } from '../core/core'
 import type { AdvanceOps, StartOutcome } from '../core/ops'
 import type { PlaybackList, ScheduledRun } from '../core/state'
+import { standAt } from '../starting/playback-lists'
 import { checkAgain } from '../starting/start-check'
 import { nextOfRun } from './scheduled-run'
 
@@ -52,36 +53,48 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     return deck?.outputBus === bus && sounds(deck) && !deck.stopRequest
   }
 
-  /** The show moves on to what is left of them: it isn't next once more. */
+  /** The show goes on with the next card, where that sounds already, instead of starting it once more. */
   function leadOver(bus: OutputBus, id: string): void {
     const list = memory.playbackLists.get(id)
     const project = list && library.project(list.projectId)
-    if (!project || list.backgroundStandby) return
+    if (!project) return
+    const run = runAt(id)
+    const coming = run ? nextOfRun(core, run, id, new Set()) : findNext(bus, id, list, new Set())
     const order = navigationAudioQueue(project, list.navigationScope.categoryId)
-    const ids = order.filter((track) => ops.desiredOutputBus(track) === bus).map((track) => track.id)
-    const rest = ids.slice(ids.indexOf(id) + 1)
-    const silent = rest.findIndex((other) => !soundsAlready(bus, other))
-    const last = (silent < 0 ? rest : rest.slice(0, silent)).at(-1)
-    if (last) ops.commitShowNavigation(last, list.navigationScope, bus)
+    const onBus = order.filter((track) => ops.desiredOutputBus(track) === bus)
+    const next = coming ?? onBus[onBus.findIndex((track) => track.id === id) + 1]
+    if (!next || !soundsAlready(bus, next.id)) return
+    // The song under a jingle has its own place.
+    if (list.backgroundStandby && !memory.playbackLists.get(next.id)?.markerInsertion) return
+    standAt(core, next.id, { ...list, categoryId: next.categoryId })
+    if (run && coming) store.set({ scheduledRun: { ...run, currentId: next.id } })
+  }
+
+  /** A jingle that was laid over the song of a sequence has no say in what follows, also when it outlasts the song. */
+  function songUnder(bus: OutputBus, id: string): string {
+    const { anchor, queue, handledEnds } = memory.bus[bus]
+    const isBeside = memory.playbackLists.get(id)?.backgroundStandby === true
+    if (!anchor || !isBeside || queue.length === 0) return id
+    const { trackId } = anchor
+    return handledEnds.has(trackId) || soundsAlready(bus, trackId) ? trackId : id
   }
 
   function markHandled(bus: OutputBus, id: string, generation: number): boolean {
     const { handledEnds } = memory.bus[bus]
     if (handledEnds.get(id) === generation) return false
     handledEnds.set(id, generation)
-    ops.retainSelectedProgress(id, bus)
     leadOver(bus, id)
     return true
   }
 
-  function endMarkedCard(bus: OutputBus, id: string, generation: number, wasPrimary: boolean): void {
+  function endMarkedCard(bus: OutputBus, id: string, generation: number, leads: boolean): void {
     const { stopAfterPlayingIds } = store.get()
     store.set({ stopAfterPlayingIds: stopAfterPlayingIds.filter((other) => other !== id) })
     markHandled(bus, id, generation)
     if (runAt(id)) ops.cancelScheduledRun()
-    if (!wasPrimary) return
+    if (!leads) return
     memory.bus[bus].queue = []
-    if (bus === 'monitor') store.set({ monitorPrimaryId: null })
+    if (store.get().monitorPrimaryId === id) store.set({ monitorPrimaryId: null })
   }
 
   function jumpToStandby(bus: OutputBus, finished: AudioTrack, generation: number, list: PlaybackList) {
@@ -135,14 +148,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     announce(finishedId, next) {
       if (!list.backgroundStandby) moveSelection(finishedId, next.id)
     },
-    async play(next, admission) {
-      if (!soundsAlready(bus, next.id)) return ops.playCue(next, { kind: 'sequence', list, admission })
-      memory.playbackLists.set(next.id, { ...list, categoryId: next.categoryId })
-      if (!list.backgroundStandby) ops.commitShowNavigation(next.id, list.navigationScope, bus)
-      if (bus === 'monitor') store.set({ monitorPrimaryId: next.id })
-      else ops.turnPrimary(next.id, engine.decks.get(next.id)!.position)
-      return 'sounding'
-    },
+    play: (next, admission) => ops.playCue(next, { kind: 'sequence', list, admission }),
     end() {
       memory.bus[bus].queue = []
     },
@@ -229,8 +235,9 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
   }
 
   return {
-    cardAfterEnd(id) {
-      const bus = ops.deckOutputBus(id)
+    cardAfterEnd(playedId) {
+      const bus = ops.deckOutputBus(playedId)
+      const id = songUnder(bus, playedId)
       const list = memory.playbackLists.get(id)
       const track = library.track(id)
       const project = list && library.project(list.projectId)
@@ -258,26 +265,31 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       }
     },
 
-    async advanceSequential(id, generation, wasMainPrimary) {
-      const bus = ops.deckOutputBus(id)
-      const wasPrimary = bus === 'main' ? wasMainPrimary : primaryOf(store.get(), bus) === id
-      const list = memory.playbackLists.get(id)
-      if (store.get().stopAfterPlayingIds.includes(id)) {
-        endMarkedCard(bus, id, generation, wasPrimary)
+    async advanceSequential(endedId, generation, wasMainPrimary) {
+      const bus = ops.deckOutputBus(endedId)
+      ops.retainSelectedProgress(endedId, bus)
+      const wasPrimary = bus === 'main' ? wasMainPrimary : primaryOf(store.get(), bus) === endedId
+      // The show's song ends as such, also under a jingle that has the transport.
+      const leads = wasPrimary || memory.bus[bus].anchor?.trackId === endedId
+      if (store.get().stopAfterPlayingIds.includes(endedId)) {
+        endMarkedCard(bus, endedId, generation, leads)
         return
       }
-      if (list?.markerInsertion || !wasPrimary || !markHandled(bus, id, generation)) return
-      const run = runAt(id)
-      if (othersPlay(bus, id)) {
+      if (memory.playbackLists.get(endedId)?.markerInsertion) return
+      if (!leads || !markHandled(bus, endedId, generation)) return
+      const run = runAt(endedId)
+      if (othersPlay(bus, endedId)) {
         if (run) ops.cancelScheduledRun()
         return
       }
-      if (run) return goOn(bus, id, runOf(run))
+      if (run) return goOn(bus, endedId, runOf(run))
       if (bus === 'monitor') store.set({ monitorPrimaryId: null })
+      const id = songUnder(bus, endedId)
+      const list = memory.playbackLists.get(id)
       const finished = library.track(id)
       const project = list && library.project(list.projectId)
       if (!list || !finished || !isAudioTrack(finished) || !project?.tracks.includes(finished)) return
-      if (jumpToStandby(bus, finished, generation, list)) return
+      if (jumpToStandby(bus, finished, memory.bus[bus].handledEnds.get(id)!, list)) return
       if (sequenceContains(project, id, list.sequenceCategoryId)) await goOn(bus, id, sequenceOf(bus, list))
     },
   }

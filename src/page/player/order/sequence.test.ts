@@ -181,6 +181,18 @@ it('goes on when what was laid on top of it is over', async () => {
   expect(player.heard()).toEqual({ c: 1 })
 })
 
+it('goes on from its song when the jingle that a key has laid over the end of that is over', async () => {
+  const jingle = { duration: 4, solo: false, categoryId: '', quickPlayKey: 'Digit1' }
+  const player = await run([short('a'), short('b'), short('c'), short('jingle', jingle)])
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(3)
+  await player.press('Digit1')
+  expect(player.derived.comingCard().title).toBe('b')
+  await player.advance(5)
+  expect(player.heard()).toEqual({ b: 1 })
+})
+
 it('a file that is gone or breaks off silences no sequence, and the next round passes over it', async () => {
   const player = await run([short('a'), short('gone'), short('breaks'), short('b')])
   player.ops.chooseCategory('category')

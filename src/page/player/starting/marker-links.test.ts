@@ -27,15 +27,21 @@ it('a marker starts its card on top, and changes nothing else', async () => {
   expect(player.heard()).toEqual({ target: 1 })
 })
 
-it.each([true, false])(
-  'the next song that a marker has begun plays on when its source ends, and the show goes on from it (in a sequence: %s)',
-  async (sequential) => {
+it.each(['by hand', 'in a sequence', 'by a plan'])(
+  'the next song that a marker has begun plays on when its source ends, and the show goes on from it (%s)',
+  async (how) => {
     const [source, target] = cards
     const player = await go({
       cards: [{ ...source!, cueOut: 5 }, { ...target!, duration: 20 }, { name: 'last' }],
     })
-    player.ops.setSequentialPlay(sequential)
+    player.ops.setSequentialPlay(how === 'in a sequence')
     await player.open('source')
+    if (how === 'by a plan') {
+      const trackIds = ['source', 'target', 'last']
+      const snapshot = { projectId: 'show', categoryId: 'category', mode: 'sequence', trackIds } as const
+      const run = { snapshot, currentId: 'source', priority: 5, title: '' }
+      void player.ops.startScheduledRun(run, () => true)
+    }
     await player.advance(7)
     expect(player.media('target').currentTime).toBeCloseTo(4, 0)
     await player.press('Escape')

@@ -69,6 +69,16 @@ export function recordPlaybackList(core: PlayerCore, start: StartRequest, track:
   else if (start.exclusive || !sequencePlays(core, bus)) here.queue = []
 }
 
+/** The show goes on from a card that sounds already, begun by a marker or another computer. */
+export function standAt(core: PlayerCore, id: string, list: PlaybackList): void {
+  const { store, memory, engine, ops } = core
+  const bus = ops.deckOutputBus(id)
+  memory.playbackLists.set(id, list)
+  if (!list.backgroundStandby) ops.commitShowNavigation(id, list.navigationScope, bus)
+  if (bus === 'monitor') store.set({ monitorPrimaryId: id })
+  else if (store.get().playingId !== id) ops.turnPrimary(id, engine.decks.get(id)?.position ?? 0)
+}
+
 /** What is laid on top of a running sequence doesn't end it. */
 export function sequencePlays({ memory, engine }: PlayerCore, bus: OutputBus): boolean {
   return memory.bus[bus].queue.some((id) => {
@@ -83,8 +93,9 @@ export function tidyAfterCards(core: PlayerCore): void {
   const tidy = () => {
     const { selection, playingId } = store.get()
     letIdleDecksGo(core, selection.primaryId)
+    const places = BUSES.map((bus) => memory.bus[bus].anchor?.trackId)
     for (const id of memory.playbackLists.keys()) {
-      if (!engine.decks.has(id) && id !== playingId) memory.playbackLists.delete(id)
+      if (!engine.decks.has(id) && id !== playingId && !places.includes(id)) memory.playbackLists.delete(id)
     }
   }
   store.watch((state) => state.playingIds, tidy)
