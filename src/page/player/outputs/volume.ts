@@ -120,6 +120,8 @@ export function createVolume(core: PlayerCore): VolumeOps {
     },
     async preparePlayback(wanted) {
       const routed = await handoff.preparePlayback(wanted)
+      // In silence nobody else notices that the sound service is missing.
+      if (!routed) void core.outputs.refresh()
       if (routed && output.routeUnknown) {
         output.routeUnknown = false
         raiseRevision()
