@@ -169,3 +169,17 @@ test('a slider counts every step, also before its owner has answered, and then s
   for (const run of frames) await act(async () => run(0))
   expect(slider.value).toBe('1')
 })
+
+test('a slider follows its owner back while the main window is minimised and draws no frame', async () => {
+  const frames: FrameRequestCallback[] = []
+  const request = vi.spyOn(window, 'requestAnimationFrame').mockImplementation((run) => frames.push(run))
+  await draw(<Slider value={1} onChange={() => {}} />)
+  const slider = $('input') as HTMLInputElement
+  slider.stepUp()
+  await send(slider, new Event('input', { bubbles: true }))
+  await draw(<Slider value={2} onChange={() => {}} />)
+  await draw(<Slider value={1} onChange={() => {}} />)
+  expect(slider.value).toBe('1')
+  request.mockRestore()
+  for (const run of frames) await act(async () => run(0))
+})

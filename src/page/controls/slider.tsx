@@ -36,5 +36,7 @@ export function Slider({ value, min = 0, max = 100, onChange, className, style, 
 function useMoved(value: number): readonly [shown: number, setMoved: (to: number) => void] {
   const [moved, setMoved] = useState<{ from: number; to: number } | null>(null)
   useEffect(() => (moved ? frame(() => setMoved(null)) : undefined), [moved])
+  // The frame is late for a slider in a further window: the main window draws none while it is minimised.
+  if (moved && moved.from !== value) setMoved(null)
   return [moved?.from === value ? moved.to : value, (to) => setMoved({ from: value, to })]
 }
