@@ -60,6 +60,12 @@ test('a planned card is heard at its second, with the window hidden too, and the
   }
 })
 
+test('no browser that saves power stops the page, and its plans with it, after minutes out of sight', async () => {
+  // It takes too long to wait for that. What keeps the page running is any lock that it holds.
+  const { held } = await app.page.evaluate(() => navigator.locks.query())
+  expect(held).not.toEqual([])
+})
+
 test('a category is played once through, and music that plays is left alone', async () => {
   const at = secondIn(2)
   await plan({ mode: 'sequence', time: timeOf(at) }, { trackId: 'gong', time: timeOf(at + 3000) })

@@ -57,4 +57,7 @@ export function watchPage(start: WatcherStart, call: (text: string) => void): vo
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
     })
   }
+  // To save power, browsers stop a page that has been hidden and silent for minutes, and its plans with it, unless it
+  // holds a lock. The blank page that comes before it can have none.
+  navigator.locks?.request('awake', { mode: 'shared' }, () => new Promise(() => {})).catch(() => {})
 }
