@@ -11,6 +11,7 @@ import { useGuards, usePlayer, usePlayerState } from '../../player/use-player'
 import { useUiPreferences } from '../../preferences/store'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
+import { withPlainSigns } from '../plain-signs'
 import { HelpBubble } from './help-bubble'
 import './track-timecode.css'
 
@@ -45,9 +46,10 @@ function ProTrackTimecodeSettings({ card, config }: { card: AudioTrack; config: 
   const saved = policy?.mode === 'custom' ? policy.start : outputOffset
   // A stored show may lack it.
   const [start, setStart] = useState(saved ?? outputOffset)
+  const typed = withPlainSigns(start)
 
-  const isValid = parseTimecodeOffset(start, fps) !== null
-  const isUnsaved = mode === 'custom' && start.trim() !== saved
+  const isValid = parseTimecodeOffset(typed, fps) !== null
+  const isUnsaved = mode === 'custom' && typed !== saved
   const isWrong =
     (mode === 'custom' && !isValid) || resolveTrackTimecode(policy, outputOffset, fps).error !== undefined
 
@@ -55,10 +57,10 @@ function ProTrackTimecodeSettings({ card, config }: { card: AudioTrack; config: 
   const choose = (next: Mode) => {
     if (next === 'inherit') change(undefined)
     else if (next === 'off') change({ mode: 'off' })
-    else change({ mode: 'custom', start: isValid ? start.trim() : '01:00:00:00' })
+    else change({ mode: 'custom', start: isValid ? typed : '01:00:00:00' })
   }
   const save = () => {
-    if (!disabled && isValid && isUnsaved) change({ mode: 'custom', start: start.trim() })
+    if (!disabled && isValid && isUnsaved) change({ mode: 'custom', start: typed })
   }
 
   return (

@@ -4,6 +4,7 @@ import { NumberField, TextField } from '../../controls/field'
 import { usePlayer } from '../../player/use-player'
 import { t } from '../../text/i18n'
 import { useObservable } from '../../use-observable'
+import { withPlainSigns } from '../plain-signs'
 
 function Row({
   title,
@@ -91,6 +92,10 @@ export function StartTimecode({ title, hint, field, placeholder, disabled }: Sta
           value={value}
           disabled={disabled}
           onChange={(text) => control.change({ [field]: text })}
+          onBlur={() => {
+            const plain = withPlainSigns(value)
+            if (plain !== value) control.change({ [field]: plain })
+          }}
         />
       )}
     </Row>
