@@ -284,6 +284,15 @@ describe('a text field that goes away while somebody types', () => {
     },
   )
 
+  it('has the key that drops the syllables of an input method', () => {
+    document.body.innerHTML = '<input id="here">'
+    press('a')
+    document.querySelector('input')!.dispatchEvent(new Event('compositionstart', { bubbles: true }))
+    document.body.innerHTML = '<button id="here"></button>'
+    const heard = [press('Escape'), press('Escape'), press('Escape')]
+    expect(heard).toEqual(['onLostField', 'onLeftField Esc', 'onEscape'])
+  })
+
   it('leaves the stop key what it does while somebody types', () => {
     shortcuts = { ...shortcuts, stop: 'F12' }
     typeAndLose()

@@ -17,7 +17,7 @@ import { EDITABLE, KeyPressFacts } from './key-press'
 import { isOwnKey } from './own-keys'
 import { isPointerInteraction } from './playback-focus'
 import { focusPlaybackSurface, isOpenNativeSelect } from './playback-surface'
-import { endTyping, missesField, watchTyping } from './typing'
+import { endsSyllables, endTyping, missesField, watchTyping } from './typing'
 
 /** The window's own events, which the stage waveform hears. The zooms carry 1 (in) or -1 (out). */
 export const WAVEFORM_ZOOM = 'ombrix:waveform-zoom'
@@ -263,7 +263,8 @@ function watchClicked({ page, selectedIds }: KeyboardHost) {
 
 /** Of the keys that a lost text field has missed, the stop key alone does what it would have done in the field. */
 function answerMissed({ action, event, shortcuts: { stop } }: KeyPressFacts, host: KeyboardHost): void {
-  const mode = action === 'stop' && !event.repeat ? stopWhileTyping(stop) : 'ignore'
+  const stops = !endsSyllables(event) && action === 'stop' && !event.repeat
+  const mode = stops ? stopWhileTyping(stop) : 'ignore'
   if (mode !== 'ignore') endTyping()
   if (mode === 'stop') host.commands.onEscape()
   else if (mode === 'ignore') host.commands.onLostField()

@@ -8,6 +8,8 @@ const SEEN_AFTER_MS = 2000
 let field: Element | null = null
 /** When a key was last meant for it, or it lost the focus. */
 let lastUse = 0
+/** An input method holds syllables in it: a field that goes away never tells their end. */
+let syllables = false
 
 /** What can only be read is no place to type in. */
 function textFieldAt(target: EventTarget | null): Element | null {
@@ -18,6 +20,13 @@ function textFieldAt(target: EventTarget | null): Element | null {
 /** He has turned to something else. */
 export function endTyping(): void {
   field = null
+}
+
+/** Whether a key that a lost field has missed was to finish or drop its syllables, not to leave the field. */
+export function endsSyllables({ key }: KeyboardEvent): boolean {
+  const ends = syllables && (key === 'Escape' || key === 'Enter')
+  if (ends) syllables = false
+  return ends
 }
 
 /**
@@ -49,7 +58,7 @@ function wasTaken(element: Element): boolean {
 
 /** Whoever presses such a key expects to leave the field, or to close what it stands in. */
 function endsTyping({ key, isComposing, keyCode }: KeyboardEvent, meant: Element): boolean {
-  if (isComposing || keyCode === 229) return false
+  if (isComposing || keyCode === 229 || syllables) return false
   return key === 'Escape' || key === 'Tab' || (key === 'Enter' && !meant.matches('textarea'))
 }
 
@@ -67,10 +76,17 @@ export function watchTyping(view: Window): Stop {
     const entered = textFieldAt(target)
     if (!entered) return
     field = entered
+    syllables = false
     use()
   })
   on('focusout', ({ target }) => {
     if (target === field) use()
+  })
+  on('compositionstart', () => {
+    syllables = true
+  })
+  on('compositionend', () => {
+    syllables = false
   })
   on('pointerdown', ({ target }) => {
     if (!field?.contains(asElement(target))) endTyping()
