@@ -4,8 +4,9 @@ import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
-import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
+import type { Browser, Locator, Page } from 'playwright-core'
 import { buildFolder } from '../../tools/places.mjs'
+import { lookOn } from './onlooker'
 import { type Running, start, until } from './processes'
 import { openScreen, type Screen } from './screen'
 import { type Output, openSoundServer, type Recording, type SoundOptions, type SoundServer } from './sound'
@@ -72,6 +73,8 @@ export class PlayerApp {
     this.#process = this.launch()
     await this.connect()
     await this.page.waitForSelector('#root > *')
+    // No hand is sooner: a page that is kept from loading sets out again, and may be closed without a question.
+    await this.page.waitForLoadState()
   }
 
   get #portFile(): string {
@@ -88,7 +91,7 @@ export class PlayerApp {
         throw new Error(`The player ended at once.\n${this.process.output()}`)
       }),
     ])
-    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${await port()}`)
+    this.#browser = await lookOn(`http://127.0.0.1:${await port()}`)
     const context = this.#browser.contexts()[0]!
     // Left alone, the question before a window closes stays with the player, which answers it.
     const leaveQuestions = (page: Page) => page.on('dialog', () => {})

@@ -4,7 +4,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
 import { browserFlags } from '../../src/desktop/host/chromium/browser/browser-flags'
 import { findProgram } from '../../src/desktop/system/find-program.mjs'
@@ -12,6 +12,7 @@ import { SESSION_HEADER } from '../../src/desktop/web/headers'
 import { type LocalServer, startLocalServer } from '../../src/desktop/web/local-server'
 import { buildFolder } from '../../tools/places.mjs'
 import { compare } from '../harness/bench'
+import { lookOn } from '../harness/onlooker'
 import { PlayerApp } from '../harness/player-app'
 import { start, until } from '../harness/processes'
 import { openScreen } from '../harness/screen'
@@ -115,7 +116,7 @@ async function startEmptyPage(): Promise<number> {
     const port = async () =>
       Number.parseInt(await readFile(join(profile, 'DevToolsActivePort'), 'utf8').catch(() => ''), 10)
     await until('the browser', port)
-    const connection = await chromium.connectOverCDP(`http://127.0.0.1:${await port()}`)
+    const connection = await lookOn(`http://127.0.0.1:${await port()}`)
     return (await firstFrame(connection.contexts()[0]!.pages()[0]!)) - started
   } finally {
     await browser.stop('SIGKILL')
