@@ -52,8 +52,9 @@ test('what works on the audio thread runs though nobody but the player holds its
   await app.quit()
   const before = await log()
   const player = app.launch()
-  // The page waits for it for a second and a half.
+  // After a second and a half the page says that it waits no longer.
   await sleep(6000)
   await player.stop()
-  expect((await log()).slice(before.length)).not.toContain('initialization-timeout')
+  const states = (await log()).slice(before.length).match(/"state":"(ready|fallback)"/g) ?? []
+  expect(states.at(-1)).not.toBe('"state":"fallback"')
 })

@@ -54,7 +54,7 @@ export function createProgrammeChain(
       recordPlaybackDiagnostic(
         'audio.output-protection',
         { state, reason, source: 'main' },
-        state === 'fallback',
+        reason !== undefined,
       ),
     onBrokenSamples: effects.renew,
   })

@@ -173,11 +173,20 @@ describe('output protection', () => {
     return { ...set, protection, onState, create, paths }
   }
 
-  it('hands over from the emergency path to the limiter', async () => {
-    const { env, protection, onState, paths } = protect()
+  /** The limiter has begun to work on the audio thread. */
+  async function run({ env, stages }: ReturnType<typeof protect>) {
+    stages.worklets[0]!.port.onmessage?.({ data: { type: 'running' } })
+    await env.advance(0.1)
+  }
+
+  it('hands over from the emergency path to the limiter as soon as that gives sound', async () => {
+    const set = protect()
+    const { env, protection, onState, paths } = set
     expect([protection.getState(), protection.isReady, paths()]).toEqual(['loading', false, [1, 0]])
     await env.advance(0.1)
-    expect([protection.getState(), protection.isReady, paths()]).toEqual(['ready', true, [0, 1]])
+    expect([protection.isReady, paths()]).toEqual([true, [1, 0]])
+    await run(set)
+    expect([protection.getState(), paths()]).toEqual(['ready', [0, 1]])
     expect(onState.mock.calls).toEqual([['ready', undefined]])
     expect(protection.latencyFrames).toBe(240)
   })
@@ -195,19 +204,27 @@ describe('output protection', () => {
     ])
   })
 
-  it('waits 1.5 s for the module and ignores it afterwards', async () => {
-    const { env, protection, onState } = protect(({ stages, env }) => {
-      stages.audioWorklet.addModule = () => new Promise((resolve) => void env.timer(2000, resolve))
+  it('holds no start up for longer than 1.5 s, and hands over to a limiter that comes later', async () => {
+    const set = protect(({ stages, env }) => {
+      const { addModule } = stages.audioWorklet
+      stages.audioWorklet.addModule = (address) =>
+        new Promise((resolve) => void env.timer(2000, () => resolve(addModule(address))))
     })
+    const { env, protection, onState, paths } = set
     await env.advance(1.6)
     expect(protection.isReady).toBe(true)
-    await env.advance(1)
     expect(onState.mock.calls).toEqual([['fallback', 'initialization-timeout']])
+    await env.advance(1)
+    await run(set)
+    expect(onState).toHaveBeenLastCalledWith('ready', 'late')
+    expect(paths()).toEqual([0, 1])
   })
 
   it('takes over at once when the processor fails', async () => {
-    const { env, stages, onState, paths } = protect()
+    const set = protect()
+    const { env, stages, onState, paths } = set
     await env.advance(0.1)
+    await run(set)
     stages.worklets[0]!.onprocessorerror?.()
     expect(paths()).toEqual([1, 0])
     expect(onState).toHaveBeenLastCalledWith('fallback', 'processor-error')

@@ -6,6 +6,7 @@ import { loadWorklet } from '../worklets'
 const OUTPUT_PROTECTION_PROCESSOR = 'ombrix-output-protection'
 const MODULE_ADDRESS = '/audio/output-protection-worklet.js'
 const INITIALISATION_LIMIT_MS = 1500
+const HANDOVER_SECONDS = 0.05
 const PROCESSOR_CHANNELS = 32
 /** How far over full scale the emergency clipper's curve reaches. */
 const CLIPPER_DOMAIN = 16
@@ -27,7 +28,7 @@ export interface OutputProtection {
 export interface OutputProtectionOptions {
   audio: Pick<AudioHost, 'newWorklet'>
   env: Pick<PageEnv, 'timer'>
-  /** The limiter took over, or the emergency path did for good. */
+  /** The limiter took over, or the emergency path did. A reason tells what went wrong. */
   onState?(state: 'ready' | 'fallback', reason?: string): void
   /** Samples that are no numbers came in: a filter that has met one gives nothing else any more. */
   onBrokenSamples?(): void
@@ -43,8 +44,7 @@ export function errorName(error: unknown, fallback = 'Error'): string {
 
 /**
  * The last stage of a bus: nothing over full scale reaches the device. The limiter runs on the audio
- * thread; a delayed hard clipper of plain stages carries the sound until it has loaded, and for good
- * when it fails.
+ * thread; a delayed hard clipper of plain stages carries the sound until it runs, and for good when it fails.
  */
 export function createOutputProtection(
   context: BaseAudioContext,
@@ -93,11 +93,19 @@ export function createOutputProtection(
     setParam(emergency.gain, 1, now)
     if (processor) {
       processor.onprocessorerror = null
+      processor.port.onmessage = null
       disconnectAll([processor])
     }
     report('fallback', reason)
   }
   const takeOver = () => {
+    // A moment ahead, so that the audio thread finds both changes in time: music may be playing.
+    const soon = context.currentTime + HANDOVER_SECONDS
+    setParam(emergency.gain, 0, soon)
+    setParam(processed.gain, 1, soon)
+    report('ready', state === 'fallback' ? 'late' : undefined)
+  }
+  const startLimiter = () => {
     processor = options.audio.newWorklet(context, OUTPUT_PROTECTION_PROCESSOR, {
       numberOfInputs: 1,
       numberOfOutputs: 1,
@@ -107,13 +115,12 @@ export function createOutputProtection(
     })
     processor.onprocessorerror = () => fallBack('processor-error')
     processor.port.onmessage = ({ data }) => {
-      if (data?.type === 'broken-samples' && !disposed) options.onBrokenSamples?.()
+      if (disposed) return
+      // Until then it gives silence.
+      if (data?.type === 'running') takeOver()
+      if (data?.type === 'broken-samples') options.onBrokenSamples?.()
     }
     input.connect(processor).connect(processed)
-    const now = context.currentTime
-    setParam(emergency.gain, 0, now)
-    setParam(processed.gain, 1, now)
-    report('ready')
   }
 
   const stopTimer = options.env.timer(INITIALISATION_LIMIT_MS, () => {
@@ -122,7 +129,8 @@ export function createOutputProtection(
   })
   loadWorklet(context, MODULE_ADDRESS)
     .then(() => {
-      if (!disposed && state === 'loading') takeOver()
+      // On a busy computer it may come late, and is needed all the same.
+      if (!disposed) startLimiter()
     })
     .catch((error) => fallBack(errorName(error, 'initialization-failed')))
     .finally(settle)

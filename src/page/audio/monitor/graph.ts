@@ -62,7 +62,7 @@ export function createMonitorAudioGraph(
         recordPlaybackDiagnostic(
           'audio.output-protection',
           { state, reason, source: 'monitor' },
-          state === 'fallback',
+          reason !== undefined,
         ),
       onBrokenSamples: effects.renew,
     })
