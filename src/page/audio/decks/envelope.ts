@@ -165,7 +165,10 @@ export function notePassFadeIn(deck: Deck, track: Track): void {
 
 /** Plans the envelope of a sounding deck again, from the level it has and without a new fade-in. */
 export function continueCueEnvelope(deck: Deck, track: Track): void {
+  const { knownEnd } = deck
   cancelRamp(deck)
+  // Only its envelope is another one: the passes end when they would have.
+  deck.knownEnd = knownEnd
   const { gain: param, context } = deck.envelope
   const now = heardNow(context)
   const left = cueLeft(deck, track, now)

@@ -123,6 +123,7 @@ export function exchangeAtTurn(deck: Deck, latest: () => Track): void {
     last.gate.gain.setValueAtTime(0, turn - frame / 2)
     next.gate.gain.setValueAtTime(1, turn - frame / 2)
     exchange.certain = true
+    deck.knownEnd = { pass, at: turn }
     if (!deck.isFadingOut && !deck.stopRequest) {
       // Without the cut that a decoder needs which is turned back.
       continueCueEnvelope(deck, latest())

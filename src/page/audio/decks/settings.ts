@@ -36,10 +36,8 @@ export function applyDeckSettings(deck: Deck, track: Track): void {
   if (deck.audio.paused) {
     if (!deck.pending) silenceDeck(deck)
   } else if (!deck.isFadingOut && !deck.pending && !deck.seekTransition) {
-    const { knownEnd } = deck
+    if (changesSpeed) deck.knownEnd = null
     continueCueEnvelope(deck, heard)
-    // The decoder goes on as it was, and its passes end when they would have.
-    if (!changesSpeed) deck.knownEnd ??= knownEnd
   }
   deck.armCueEnd()
 }

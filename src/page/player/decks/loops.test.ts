@@ -225,18 +225,24 @@ it.each([
   vi.restoreAllMocks()
 })
 
-it('a loop with a fade-out that is edited while the media clock is late keeps the beginning of its next pass', async () => {
-  const { player, deck, levels } = await looping({ loop: true, fadeOut: 0.5 })
-  await player.open('song')
-  await player.advance(3.6)
-  let late = 0.02
-  const truth = lateClocks(() => late)
-  player.ops.patchTrack('song', { volumeRatio: 90 })
-  late = 0
-  while (truth(deck().audio) < 4.01) await player.advance(0.002)
-  expect(Math.min(...(await levels(0.1)))).toBeGreaterThan(0.8)
-  vi.restoreAllMocks()
-})
+it.each<[string, (player: Awaited<ReturnType<typeof looping>>['player']) => void]>([
+  ['its volume is moved', (player) => player.ops.patchTrack('song', { volumeRatio: 90 })],
+  ['levelling is switched', (player) => player.env.preferences.set({ loudnessEnabled: false })],
+])(
+  'a loop with a fade-out keeps the beginning of its next pass when %s while the media clock is late',
+  async (_, edit) => {
+    const { player, deck, levels } = await looping({ loop: true, fadeOut: 0.5 })
+    await player.open('song')
+    await player.advance(3.6)
+    let late = 0.02
+    const truth = lateClocks(() => late)
+    edit(player)
+    late = 0
+    while (truth(deck().audio) < 4.01) await player.advance(0.002)
+    expect(Math.min(...(await levels(0.1)))).toBeGreaterThan(0.8)
+    vi.restoreAllMocks()
+  },
+)
 
 it('an out point that is moved on just before the turn silences nothing', async () => {
   const { player, levels } = await looping({ fadeOut: 0.5 })
