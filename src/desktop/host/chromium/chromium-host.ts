@@ -20,7 +20,7 @@ import { programFetch } from './system/requests'
 import { ScreenWake } from './system/screen-wake'
 import { SingleInstance } from './system/single-instance'
 import { SoundPriority } from './system/sound-priority'
-import { endSoundProcess } from './system/sound-process'
+import { SoundProcess } from './system/sound-process'
 import { Channels } from './window/bridge-end'
 import { ChromiumWindow } from './window/window'
 
@@ -60,6 +60,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
   const scripts = new Scripts(buildFolder)
   const screen = new ScreenWake()
   const power = new Power(screen, report)
+  const soundProcess = new SoundProcess(() => profileFolder(userData, requireBrowser()), environment)
   const soundPriority = new SoundPriority(report)
   const life = new LifeCycle({
     closeWindows() {
@@ -163,6 +164,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
         requireBrowser()
         requireDisplay(environment)
         power.watch()
+        soundProcess.awaitService().catch((error) => report('The sound service can’t be awaited', error))
       },
       quit: life.quit,
       relaunchAfterQuit: life.relaunchAfterQuit,
@@ -195,7 +197,7 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
       if (!window) throw new Error('No window is open')
       return window.session()
     }),
-    renewSound: () => endSoundProcess(profileFolder(userData, requireBrowser())),
+    renewSound: () => soundProcess.renew(),
     raiseSound: () => soundPriority.raise(profileFolder(userData, requireBrowser())),
     soundParent: () => browser.processId,
     openExternal,

@@ -134,8 +134,7 @@ export function createOutputDevices(options: {
       if (records.get() !== before)
         recordPlaybackDiagnostic('audio.devices', { count: entries.length, device })
       const hasOutputs = listed.some((record) => record.kind === 'audiooutput')
-      // One that was chosen by name was there before the player's start.
-      if ((hadOutputs || current !== 'default') && !hasOutputs) options.onAllLost?.()
+      if (hadOutputs && !hasOutputs) options.onAllLost?.()
       hadOutputs ||= hasOutputs
       if (fallingBack || !isMissing(listed, current)) return
       const fallback = entries.find((entry) => entry.deviceId === 'default') ?? entries[0]!

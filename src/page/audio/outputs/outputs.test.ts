@@ -49,9 +49,8 @@ describe('list of outputs', () => {
     audio.plug({ deviceId: 'hall' })
     // The programme takes a while to move.
     const onFallback = vi.fn(() => new Promise<void>((resolve) => void env.timer(700, resolve)))
-    const onAllLost = vi.fn()
-    const devices = createOutputDevices({ audio, env, platform, current, onFallback, onAllLost })
-    return { env, audio, devices, onFallback, onAllLost }
+    const devices = createOutputDevices({ audio, env, platform, current, onFallback })
+    return { env, audio, devices, onFallback }
   }
 
   it('offers the default output when the chosen one is gone, and not when it only became the default', async () => {
@@ -83,19 +82,6 @@ describe('list of outputs', () => {
     stopLooking()
     await env.advance(1)
     expect(env.clock.waiting).toBe(0)
-  })
-
-  it('misses outputs from the start on, where one was chosen by name', async () => {
-    for (const [current, times] of [
-      ['hall', 1],
-      ['default', 0],
-    ] as const) {
-      const { env, audio, devices, onAllLost } = watch(current)
-      audio.devices.splice(0)
-      void devices.refresh()
-      await env.advance(0.1)
-      expect(onAllLost).toHaveBeenCalledTimes(times)
-    }
   })
 
   it('uses only the newest answer', async () => {

@@ -24,10 +24,12 @@ export function followOutputs(core: PlayerBase, platform: string): OutputDevices
   function renewSound(): void {
     if (renewing || !desktop) return
     renewing = true
-    env.timer(RENEWAL_MS, () => {
-      renewing = false
-    })
-    desktop.ombrixDesktop.renewSound().catch(() => {})
+    const ended = desktop.ombrixDesktop.renewSound().catch(() => {})
+    void ended.then(() =>
+      env.timer(RENEWAL_MS, () => {
+        renewing = false
+      }),
+    )
   }
 
   const outputs = createOutputDevices({

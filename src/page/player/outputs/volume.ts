@@ -74,15 +74,12 @@ export function createVolume(core: PlayerCore): VolumeOps {
 
   let stopFinding: Stop = () => {}
   scope.add(() => stopFinding())
-  /** What plays is heard again once its output is back, also when nobody starts another card. */
+  /** What plays is heard again once its output is back. In silence, the next start finds it by itself. */
   function findBack(): void {
     stopFinding()
     stopFinding = env.timer(FIND_MS, async () => {
-      if (!output.routeUnknown || output.changing) return
-      // In silence, the next start finds it by itself, and a recording goes on until then.
-      const plays = store.get().playingIds.length > 0
-      const isBack = plays && (await ops.preparePlayback(() => true))
-      if (!isBack && !scope.ended) findBack()
+      if (store.get().playingIds.length > 0) await ops.preparePlayback(() => true)
+      if (output.routeUnknown && !scope.ended) findBack()
     })
   }
 
@@ -120,8 +117,6 @@ export function createVolume(core: PlayerCore): VolumeOps {
     },
     async preparePlayback(wanted) {
       const routed = await handoff.preparePlayback(wanted)
-      // In silence nobody else notices that the sound service is missing.
-      if (!routed) void core.outputs.refresh()
       if (routed && output.routeUnknown) {
         output.routeUnknown = false
         raiseRevision()
