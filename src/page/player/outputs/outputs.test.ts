@@ -103,6 +103,16 @@ it('a card that is started while the system’s sound service starts anew is hea
   expect([player.heard(), player.store.get().errorNotice]).toEqual([{ song: 1 }, null])
 })
 
+it('says so when nobody hears the music, because the sound service stays away', async () => {
+  const desktop = createTestDesktop(testLibrary([testShow([{ name: 'song' }])]))
+  const player = await go({ desktop: desktop.bridge })
+  await player.open('song')
+  await player.advance(1)
+  player.audio.devices.splice(0)
+  await player.advance(4)
+  expect(player.store.get().errorNotice).toMatch('现场听不到音乐')
+})
+
 it('says that an output can’t be chosen while the computer gives no sound at all', async () => {
   const player = await go({ cards: [{ name: 'song' }], devices: ['desk'] })
   player.audio.newContext = () => {

@@ -24,12 +24,19 @@ export function followOutputs(core: PlayerBase, platform: string): OutputDevices
   function renewSound(): void {
     if (renewing || !desktop) return
     renewing = true
-    const ended = desktop.ombrixDesktop.renewSound().catch(() => {})
-    void ended.then(() =>
+    env.timer(RENEWAL_MS, tellUnheard)
+    const renewed = desktop.ombrixDesktop.renewSound().catch(() => {})
+    void renewed.then(() =>
       env.timer(RENEWAL_MS, () => {
         renewing = false
       }),
     )
+  }
+
+  function tellUnheard(): void {
+    const { playingIds, outputIdentities } = store.get()
+    if (playingIds.length === 0 || outputIdentities.length > 0) return
+    ops.notify('电脑的音频输出都已断开，现场听不到音乐；恢复后会自动出声', 'error')
   }
 
   const outputs = createOutputDevices({
