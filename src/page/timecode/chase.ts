@@ -1,5 +1,6 @@
 import { type Observable, observable } from '#shared/observable'
 import type { Scope } from '#shared/scope'
+import { isPlayable } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import { failureText } from '#shared/text/failure-text'
 import { resolveTrackTimecode } from '#shared/timecode/policy'
@@ -78,10 +79,7 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
     ops.desiredOutputBus(track) === 'monitor' ||
     (track.monitorOutput === true && !store.get().monitorSettingsReady)
   const isFit = (track: AudioTrack) =>
-    track.status === 'ready' &&
-    !!track.src &&
-    !ops.scheduledTrack(track).loop &&
-    (track.playbackRate ?? 1) === 1
+    isPlayable(track) && !ops.scheduledTrack(track).loop && (track.playbackRate ?? 1) === 1
 
   /** True when the card can't follow, and the operator was told. */
   function refuse(track: AudioTrack): boolean {

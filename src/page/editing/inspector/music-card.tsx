@@ -99,7 +99,7 @@ function PlayNow({ card }: { card: AudioTrack | undefined }) {
   const locked = useGuards((guards) => guards.commands())
   return (
     <div className="panel-foot">
-      <Button icon="play" disabled={locked || card?.status !== 'ready'} onClick={ops.restartSelection}>
+      <Button icon="play" disabled={locked || !card || !ops.canPlay(card)} onClick={ops.restartSelection}>
         {t('立即播放')} <ShortcutKeycap value={shortcut} platform={platform} />
       </Button>
     </div>

@@ -8,7 +8,6 @@ import type { PlayerCore } from '../core/core'
 import type { CommandOps } from '../core/ops'
 import { commitPosition, seekSounding } from '../decks/moved-positions'
 import { playTogether } from '../hands/play-together'
-import { STILL_CHECKING } from '../starting/start-check'
 import { firstOfSequence } from './selection'
 
 const NOTHING_SELECTED = '请先单击选择一首音乐'
@@ -113,12 +112,6 @@ export function createCommands(core: PlayerCore): CommandOps {
       const pausing = deck?.stopRequest?.mode === 'pause'
       if (deck && (deck.pending || (sounds(deck) && !pausing))) {
         ops.stopSelectedDecks([id], 'pause')
-        return
-      }
-      const refusal = guards.start(track, 'request', 'operator')
-      if (refusal || track.status !== 'ready') {
-        const message = refusal ? refusal.message : track.error || STILL_CHECKING
-        if (message) ops.notify(message)
         return
       }
       const position = ops.readPlaybackSession(id)?.position ?? 0

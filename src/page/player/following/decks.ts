@@ -1,4 +1,5 @@
 import { cueStart } from '#shared/show/cue-range'
+import { isPlayable } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import { playDecoder } from '../../audio/decks/begin'
 import { type Deck, HAVE_FUTURE_DATA, type StopMode } from '../../audio/decks/deck'
@@ -173,7 +174,7 @@ export function createFollowerDecks(core: PlayerCore, { replaced, started }: Oth
 
     ready(id) {
       const track = music(id)
-      return track?.status === 'ready' && !!track.src && !guards.start(track, 'request', 'sync')
+      return !!track && isPlayable(track) && !guards.start(track, 'request', 'sync')
     },
 
     cancelPending(id) {

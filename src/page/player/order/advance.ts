@@ -100,7 +100,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
   function jumpToStandby(bus: OutputBus, finished: AudioTrack, generation: number, list: PlaybackList) {
     const project = library.project(list.projectId)!
     const endedByHand = memory.manualEnds.get(finished.id) === generation
-    const next = standbyAfter(project, finished, endedByHand, ops.canPlay)
+    const next = endedByHand ? null : standbyAfter(project, finished, ops.canPlay)
     if (!next || ops.desiredOutputBus(next) !== bus) return false
     memory.bus[bus].queue = []
     const { id, categoryId } = finished
@@ -128,8 +128,9 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
         !broken.has(track.id) &&
         !guards.start(track, 'request', 'sequence') &&
         ops.desiredOutputBus(track) === bus &&
-        ((!!track.src && track.status === 'ready' && !isEmptyRange(track)) ||
-          ops.isRestoredResourcePending(track.id)),
+        ops.canPlay(track) &&
+        // How long it is, its check may only find out.
+        (ops.isRestoredResourcePending(track.id) || !isEmptyRange(track)),
     )
   }
 
@@ -244,7 +245,7 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
       if (!list || !project || !track || !isAudioTrack(track)) return undefined
       const run = runAt(id)
       if (run) return nextOfRun(core, run, id, new Set()) ?? null
-      const standby = othersPlay(bus, id) ? null : standbyAfter(project, track, false, ops.canPlay)
+      const standby = othersPlay(bus, id) ? null : standbyAfter(project, track, ops.canPlay)
       const mayFollow = standby && !guards.start(standby, 'request', 'sequence')
       if (mayFollow && ops.desiredOutputBus(standby) === bus) return standby
       if (!sequenceContains(project, id, list.sequenceCategoryId)) return undefined

@@ -74,12 +74,10 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       currentTrackId: current ?? pending?.trackId ?? primary,
       selectedIsProgress: isOver,
       accepts: (track) => ops.desiredOutputBus(track) === route && !soundsBeside(track.id),
+      // It may be held back for a while, such as by a copy of it that is being made.
+      canPlay: (track) => ops.canPlay(track) && !guards.start(track, 'request', by)?.message,
     })
-    const { track } = decision
-    if (!track) return { ...decision, route }
-    // Held back for a while, such as by a copy of it that is being made.
-    const isFree = !guards.start(track, 'request', by)?.message
-    return { ...decision, state: isFree && ops.canPlay(track) ? 'ready' : 'unready', route }
+    return { ...decision, route }
   }
 
   function refusal(decision: NavigationDecision, direction: 1 | -1): string | null {

@@ -1,4 +1,5 @@
 import { cueStart } from '#shared/show/cue-range'
+import { isPlayable } from '#shared/show/order/standby'
 import type { AudioTrack } from '#shared/show/records'
 import { cutText } from '#shared/text/cut'
 import type { PlaybackLease } from '../../audio/capacity'
@@ -40,7 +41,7 @@ export async function startTogether(
     if (refusal.message) ops.notify(refusal.message)
     return
   }
-  if (tracks.some((track) => !track.src || track.status !== 'ready')) {
+  if (!tracks.every(isPlayable)) {
     return ops.notify('框选的音乐中有尚未 READY 的曲目，请检查后再同时播放')
   }
   const group = new GroupStart(core, lease, asked)

@@ -7,7 +7,7 @@ import type { PlayerCore } from '../core/core'
 import type { TrackPatch } from '../core/ops'
 import type { StartRequest } from './start-request'
 
-export const STILL_CHECKING = '音乐仍在检查中，READY 后才可播放'
+const STILL_CHECKING = '音乐仍在检查中，READY 后才可播放'
 
 function tellUnready({ ops }: PlayerCore, track: AudioTrack, bus: OutputBus): void {
   const kind = track.status === 'error' && bus === 'main' ? 'error' : 'info'

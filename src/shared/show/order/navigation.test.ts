@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { category, frozen, note, show, song } from '../../testing/cards'
 import { type NavigationRequest, resolveShowPlaybackNavigation } from './navigation'
+import { isPlayable } from './standby'
 
 const project = frozen(
   show(
@@ -27,6 +28,7 @@ function decide(request: Partial<NavigationRequest>) {
     direction: 1,
     selectedIsProgress: false,
     accepts: (card) => !card.monitorOutput,
+    canPlay: isPlayable,
     ...request,
   })
   return [state, track?.id ?? reason].filter(Boolean).join(' ')

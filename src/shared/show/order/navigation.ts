@@ -1,6 +1,5 @@
 import { type AudioTrack, isAudioTrack, type Project, type ShowView, type Track } from '../records'
 import { navigationAudioQueue } from './order'
-import { isPlayable } from './standby'
 
 export interface NavigationScope {
   readonly projectId: string
@@ -35,6 +34,8 @@ export interface NavigationRequest {
   readonly selectedIsProgress: boolean
   /** True for the cards that play on this route. */
   readonly accepts: (track: Track) => boolean
+  /** Whoever starts the card hears it. */
+  readonly canPlay: (track: Track) => boolean
 }
 
 export type ShowNavigationDecision =
@@ -72,12 +73,6 @@ export type ShowNavigationDecision =
 const isScopeOf = (scope: NavigationScope, project: Project, track: Track) =>
   scope.projectId === project.id && (scope.categoryId === null || scope.categoryId === track.categoryId)
 
-const startOf = (track: AudioTrack, scope: NavigationScope): ShowNavigationDecision => ({
-  state: isPlayable(track) ? 'ready' : 'unready',
-  track,
-  scope,
-})
-
 /** The operator's selection, when it has a say in what comes next. */
 function selectedCue(request: NavigationRequest) {
   const { projects, selectedId, initialScope, direction, accepts } = request
@@ -97,6 +92,11 @@ function selectedCue(request: NavigationRequest) {
  */
 export function resolveShowPlaybackNavigation(request: NavigationRequest): ShowNavigationDecision {
   const { projects, anchor, pending, selectedId, initialScope, direction, currentTrackId, accepts } = request
+  const startOf = (track: AudioTrack, scope: NavigationScope): ShowNavigationDecision => ({
+    state: request.canPlay(track) ? 'ready' : 'unready',
+    track,
+    scope,
+  })
   const retry = request.retry?.direction === direction ? request.retry : null
   let position: NavigationPosition | null = pending ?? retry ?? anchor ?? null
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { category, frozen, show, song } from '../../testing/cards'
 import type { AudioTrack } from '../records'
-import { standbyAfter } from './standby'
+import { isPlayable, standbyAfter } from './standby'
 
 const waiting = [
   song('checked', { categoryId: 'r', slot: 0, status: 'checking' }),
@@ -23,6 +23,5 @@ it.each<[string, Partial<AudioTrack>, string[], string | undefined]>([
   const card = song('a', { jumpToStandby: true, ...fields })
   const categories = ['r', 's'].map((id) => category(id, { isStandby: rooms.includes(id) }))
   const project = frozen(show([card, ...waiting], { categories }))
-  expect(standbyAfter(project, card)?.id).toBe(next)
-  expect(standbyAfter(project, card, true)).toBeNull()
+  expect(standbyAfter(project, card, isPlayable)?.id).toBe(next)
 })

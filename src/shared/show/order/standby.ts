@@ -8,6 +8,7 @@ export function standbyCategoryFor(project: Project, track: Track): string | nul
   return normalizeStandbyTarget(track, project.categories).standbyCategoryId ?? null
 }
 
+/** Its file is proven to play. Whether somebody may start the card is the Player's to say: `ops.canPlay`. */
 export function isPlayable(track: Track): boolean {
   return track.status === 'ready' && Boolean(track.src)
 }
@@ -16,14 +17,13 @@ export function isPlayable(track: Track): boolean {
 export const willPlay = (track: Track): boolean =>
   isPlayable(track) || (track.status === 'checking' && !track.error)
 
-/** The card to start after one has ended; blocked when the operator caused the end. */
+/** The card to start after one has ended by itself. */
 export function standbyAfter(
   project: Project,
   finished: Track,
-  blocked = false,
-  canPlay: (track: Track) => boolean = isPlayable,
+  canPlay: (track: Track) => boolean,
 ): AudioTrack | null {
-  if (blocked || finished.loop) return null
+  if (finished.loop) return null
   const room = standbyCategoryFor(project, finished)
   if (room === null || room === finished.categoryId) return null
   return categoryAudioQueue(project, room).find(canPlay) ?? null
