@@ -194,6 +194,24 @@ test('a key that is pressed just as a plan begins leaves its song playing; betwe
   expect(player.heard()).toEqual({})
 })
 
+test('who steps just as a plan begins goes to the song that was told before; later, from that of the plan', async () => {
+  const cards = ['a', 'b', 'plan', 'd'].map((name, slot) => ({ name, slot }))
+  const { player, ring, due } = await withPlans({ cards })
+  await player.open('a')
+  await player.advance(1)
+  ring({ trackId: 'plan', conflict: 'replace' })
+  await player.advance(0.3)
+  expect(player.heard()).toEqual({ plan: 1 })
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ b: 1 })
+  await due({ trackId: 'plan', conflict: 'replace' })
+  await player.advance(0.2)
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ d: 1 })
+})
+
 test('a damaged file is passed over, at the start and in the middle', async () => {
   const cards = ['bad', 'a', 'worse', 'b'].map((name, slot) => ({ name, slot, cueOut: 3 }))
   const { player, due } = await withPlans({ cards })

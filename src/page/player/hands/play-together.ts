@@ -1,5 +1,5 @@
 import type { PlayerCore } from '../core/core'
-import type { Caller } from '../core/moments'
+import { planBegins } from './plan-begins'
 import { seenSelection } from './seen-selection'
 import { UNSEEN_MS } from './who-wins'
 
@@ -7,6 +7,7 @@ import { UNSEEN_MS } from './who-wins'
 export function playTogether(core: PlayerCore) {
   const { env, store, memory, moments, ops } = core
   const seenBy = seenSelection(core)
+  const begins = planBegins(core)
   /** What sounded before a command of theirs that nobody at the computer has seen yet. */
   let before: { readonly at: number; readonly ids: readonly string[] } | null = null
 
@@ -22,17 +23,10 @@ export function playTogether(core: PlayerCore) {
     return isDone
   }
 
-  let endedAt = Number.NEGATIVE_INFINITY
-  moments.on('ended', () => {
-    endedAt = env.now()
-  })
-  /** With the next card of a plan nothing begins: whoever presses a key then has heard music. */
-  const beginsPlan = (by: Caller) => by === 'schedule' && env.now() - endedAt >= UNSEEN_MS
-
   moments.on('command', ({ by }) => {
     if (by === 'operator') before = null
     // One command can lead to others.
-    if ((by === 'phone' || beginsPlan(by)) && !unseen()) before = { at: env.now(), ids: playing() }
+    if ((by === 'phone' || begins(by)) && !unseen()) before = { at: env.now(), ids: playing() }
   })
 
   return {

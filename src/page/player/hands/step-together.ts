@@ -4,18 +4,20 @@ import type { OutputBus } from '../../audio/decks/deck'
 import type { PlayerCore } from '../core/core'
 import type { Refusal } from '../core/guards'
 import type { Caller, MeantCard, Person } from '../core/moments'
-import type { NavigationOps } from '../core/ops'
+import type { NavigationDecision, NavigationOps } from '../core/ops'
 import type { SelectionRecord } from '../core/state'
 import { standAt, startList } from '../starting/playback-lists'
+import { planBegins } from './plan-begins'
 import { seenSelection } from './seen-selection'
 import { UNSEEN_MS } from './who-wins'
 
-/** `selection`: what counts as selected for it. */
-type Step = (
-  direction: NavigationDirection,
-  by: Person,
-  selection: SelectionRecord,
-) => Promise<Refusal | null>
+type Step = (direction: NavigationDirection, by: Person, to: NavigationDecision) => Promise<Refusal | null>
+
+/** Where each way would have led when a plan began. Who steps so soon after it hasn't seen that yet. */
+interface BeforePlan {
+  readonly at: number
+  readonly ways: Readonly<Record<NavigationDirection, NavigationDecision>>
+}
 
 /** The newest way on to another card: a step, or the start of the very card that the next step would have brought. */
 interface GoneOn {
@@ -37,7 +39,9 @@ interface GoneOn {
 export function stepTogether(core: PlayerCore, step: Step): NavigationOps['navigateTrack'] {
   const { env, store, library, moments, ops } = core
   const seenBy = seenSelection(core)
+  const begins = planBegins(core)
   let newest: GoneOn | null = null
+  let beforePlan: BeforePlan | null = null
   let commandAt = Number.NEGATIVE_INFINITY
   /** The cards of the newest command, whatever it was. */
   let meant: readonly MeantCard[] = []
@@ -48,6 +52,12 @@ export function stepTogether(core: PlayerCore, step: Step): NavigationOps['navig
     const isNext = next !== null && cards.some(({ id, bus }) => id === next.track?.id && bus === next.route)
     // A jingle that a marker lays on top leaves the show where it is.
     if (by === 'marker' && !isNext) return
+    if (!begins(by)) beforePlan = null
+    // It stops what plays before it starts its song.
+    else if (!beforePlan || env.now() - beforePlan.at >= UNSEEN_MS) {
+      const ways = { 1: ops.navigationDecision(1), [-1]: ops.navigationDecision(-1) }
+      beforePlan = { at: env.now(), ways }
+    }
     commandAt = env.now()
     meant = cards
     newest = isNext
@@ -84,13 +94,21 @@ export function stepTogether(core: PlayerCore, step: Step): NavigationOps['navig
     return isSame && isOther && at - gone.at < UNSEEN_MS
   }
 
+  function decide(direction: NavigationDirection, by: Person, at: number, selection: SelectionRecord) {
+    const told = beforePlan && at - beforePlan.at < UNSEEN_MS ? beforePlan.ways[direction] : null
+    const forced = by === 'phone' ? 'main' : undefined
+    if (told && (forced ?? told.route) === told.route) return told
+    return ops.navigationDecision(direction, forced, selection)
+  }
+
   return (direction, by = 'operator', tap) => {
     const at = tap?.at ?? env.now()
     const selection = seenBy(by, at, commandAt)
-    const bus = by === 'phone' ? 'main' : ops.navigationDecision(direction, undefined, selection).route
+    const to = decide(direction, by, at, selection)
+    const bus = to.route
     if (newest && isDone(newest, { direction, bus, by, at, selection })) return join(newest, by)
     if (tap?.isOvertaken) return Promise.resolve({})
-    const outcome = step(direction, by, selection)
+    const outcome = step(direction, by, to)
     // What it commands itself has been told by now: whatever else comes makes the next step another one.
     newest = { ...now(), direction, bus, by, isStep: true, outcome }
     return outcome

@@ -4,6 +4,7 @@
  *
  * - What somebody else has just done isn't done once more: play and pause in `play-together.ts`, the next card in
  *   `step-together.ts`, a key beside a pad in `control/two-devices.ts`.
+ * - Who steps just as a plan begins goes on from what played before: `step-together.ts`.
  * - What somebody else has selected just then isn't what a key or a tap means: `seen-selection.ts`.
  * - What a phone has sent before the operator's newer word starts and pauses nothing after it: `overtaking.ts`.
  */

@@ -7,7 +7,6 @@ import { isAudioTrack, type Track } from '#shared/show/records'
 import type { OutputBus } from '../../audio/decks/deck'
 import { sounds } from '../../audio/decks/questions'
 import { type PlayerCore, primaryOf } from '../core/core'
-import type { Person } from '../core/moments'
 import type { NavigationDecision, NavigationOps } from '../core/ops'
 import { stepTogether } from '../hands/step-together'
 
@@ -42,7 +41,6 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     direction: 1 | -1,
     forced?: OutputBus,
     selection = store.get().selection,
-    by: Person = 'operator',
   ): NavigationDecision {
     const { projects } = store.get()
     const selected = library.track(selection.primaryId)
@@ -75,7 +73,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       selectedIsProgress: isOver,
       accepts: (track) => ops.desiredOutputBus(track) === route && !soundsBeside(track.id),
       // It may be held back for a while, such as by a copy of it that is being made.
-      canPlay: (track) => ops.canPlay(track) && !guards.start(track, 'request', by)?.message,
+      canPlay: (track) => ops.canPlay(track) && !guards.start(track, 'request', 'operator')?.message,
     })
     return { ...decision, route }
   }
@@ -132,9 +130,8 @@ export function createNavigation(core: PlayerCore): NavigationOps {
 
     navigationDecision: decide,
 
-    navigateTrack: stepTogether(core, async (direction, by, selection) => {
+    navigateTrack: stepTogether(core, async (direction, by, decision) => {
       if (guards.commands()) return {}
-      const decision = decide(direction, by === 'phone' ? 'main' : undefined, selection, by)
       const { track, scope, route } = decision
       const elsewhere = scope && scope.projectId !== store.get().activeProjectId
       if (by === 'phone' && elsewhere) return { message: REFUSED.otherShow }
