@@ -56,8 +56,7 @@ export function initialState(): PlayerState {
 }
 
 const newBus = (): BusState => ({
-  queue: [],
-  handledEnds: new Map(),
+  over: null,
   commandGeneration: 0,
   anchor: null,
   retry: null,

@@ -366,9 +366,9 @@ export interface SequenceOps {
 
 export interface AdvanceOps {
   /** A card reached its end by itself: decides what follows. */
-  advanceSequential(finishedId: string, generation: number, wasPrimary: boolean): Promise<void>
+  advanceSequential(finishedId: string, generation: number): Promise<void>
   /** The file of a sounding card has failed: its sequence goes on without it. */
-  advanceAfterFailure(failedId: string, wasPrimary: boolean): Promise<void>
+  advanceAfterFailure(failedId: string): Promise<void>
   /** What its end will start by itself: null for nothing, undefined when the show goes on by hand from there. */
   cardAfterEnd(id: string): AudioTrack | null | undefined
 }

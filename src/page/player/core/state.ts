@@ -116,16 +116,24 @@ export interface StandbySource {
   readonly trackId: string
 }
 
+/**
+ * What a card is to the show while it plays:
+ * - "song": the show stands at it.
+ * - "standby": a song's end has jumped to it, and the show still stands at that song.
+ * - "jingle": its key has laid it over what plays. It has no say in what follows, which waits for its end.
+ * - "marker": a marker has begun it. It has no say either, and nothing waits for it.
+ */
+export type PlaybackRole = 'song' | 'standby' | 'jingle' | 'marker'
+
 /** Where a running card came from; written by its start, read when it ends. */
 export interface PlaybackList {
   readonly projectId: string
   readonly categoryId: string
   /** The view whose sequential play this run belongs to. */
   readonly sequenceCategoryId: ShowView
-  /** Started by a marker: never the primary card, never an anchor, and its end starts nothing. */
-  readonly markerInsertion: boolean
-  /** The start left the show's progress where it was. */
-  readonly backgroundStandby: boolean
+  /** Its end starts the next card of that view, where it is played in order. */
+  readonly goesOn: boolean
+  readonly role: PlaybackRole
   /** The card whose end jumped to this one. */
   readonly standbySource?: StandbySource | undefined
   readonly navigationScope: NavigationScope
@@ -155,15 +163,19 @@ export interface NavigationAttempt {
 }
 
 export interface WaitingStart {
-  readonly marker: boolean
+  readonly role: PlaybackRole
+}
+
+export interface EndedCard {
+  readonly id: string
+  /** It has come to its end by itself, so that its standby room may follow. */
+  readonly jumps: boolean
 }
 
 /** What main and monitor bus each have for themselves. */
 export interface BusState {
-  /** The cards of the running sequence. */
-  queue: readonly string[]
-  /** Card to the deck generation whose end was handled: timer and media element both report an end. */
-  readonly handledEnds: Map<string, number>
+  /** What ended last, as long as no other song has begun: a jingle may sound on, and what follows waits for that. */
+  over: EndedCard | null
   /** Raised by every command on the bus; whoever waited compares it. */
   commandGeneration: number
   /** The card that it last advanced to. */

@@ -37,11 +37,10 @@ export function createChase(core: PlayerCore): ChaseOps {
     const edge = ends ? cueEnd(track) - deck.position : deck.position - position
     if (edge <= TOLERANCE_SECONDS) return
     const { generation } = deck
-    const wasPrimary = store.get().playingId === id
     stop(id, 'rewind')
     if (!ends) return
     moments.tell('ended', { id, bus: 'main' })
-    void ops.advanceSequential(id, generation, wasPrimary)
+    void ops.advanceSequential(id, generation)
   }
 
   /** The card waits there, and the transport shows it. */

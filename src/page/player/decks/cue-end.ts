@@ -126,7 +126,7 @@ export function createCueEnd(core: PlayerCore, card: DeckCard): CueEnd {
       rewind(track)
       moments.tell('ended', { id, bus: deck.outputBus })
       if (wasPrimary) ops.handoffPrimary(id)
-      void ops.advanceSequential(id, generation, wasPrimary)
+      void ops.advanceSequential(id, generation)
     })
   }
 

@@ -90,9 +90,8 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     }
     // A start that is under way fails by itself.
     if (!deck.playRequested || deck.pending || !error || error.code === LOAD_ABORTED) return
-    const wasPrimary = card.isPrimary()
     ops.failPlayback(card.latest(), deck, MEDIA_FAILED)
-    void ops.advanceAfterFailure(id, wasPrimary)
+    void ops.advanceAfterFailure(id)
   }
 
   deck.listen = (audio) => {

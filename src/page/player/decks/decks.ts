@@ -51,8 +51,6 @@ export function createDecks(core: PlayerCore): DeckOps {
         ops.removePlaying(id)
         if (bus === 'monitor' && store.get().playingId === id) ops.handoffPrimary(id)
       }
-      // Its generations begin anew: an old one says nothing about the new deck's end.
-      memory.bus[bus].handledEnds.delete(id)
       loopFiles.prepare(track, true)
       const context = engine.ensureAudioEngine(ops.faderVolume())
       const deck = createDeck({

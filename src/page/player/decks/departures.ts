@@ -1,6 +1,6 @@
 import { disposeDeck } from '../../audio/decks/disposal'
 import { audioDeckInUse } from '../../audio/decks/questions'
-import { BUSES, type PlayerCore } from '../core/core'
+import type { PlayerCore } from '../core/core'
 import type { DepartureOps } from '../core/ops'
 
 /** Lets go of cards that are deleted, and of decks whose file is replaced. No command of the operator: nothing fades. */
@@ -29,11 +29,6 @@ export function createDepartures({ store, memory, engine, capacity, seeks, ops }
     memory.playbackLists.delete(id)
     memory.manualEnds.delete(id)
     seeks.delete(id)
-    for (const bus of BUSES) {
-      const here = memory.bus[bus]
-      here.queue = here.queue.filter((other) => other !== id)
-      here.handledEnds.delete(id)
-    }
   }
 
   function handOverFrom(ids: readonly string[]): void {

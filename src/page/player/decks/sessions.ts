@@ -63,7 +63,7 @@ export function createSessions(core: PlayerCore): SessionOps {
       const candidates = new Set([...engine.decks.keys(), ...memory.pausedPlayback.keys()])
       candidates.delete(finishedId)
       const next = [...candidates]
-        .filter((id) => !memory.playbackLists.get(id)?.markerInsertion)
+        .filter((id) => memory.playbackLists.get(id)?.role !== 'marker')
         .map((id) => ops.readPlaybackSession(id))
         .filter((session) => session?.outputBus === 'main')
         .map((session) => session as PlaybackSession)

@@ -23,13 +23,6 @@ export function createStops(core: PlayerCore): StopOps {
     seeks.delete(id)
   }
 
-  const endSequence = (bus: (typeof BUSES)[number]) => {
-    const state = memory.bus[bus]
-    state.commandGeneration += 1
-    state.queue = []
-    state.handledEnds.clear()
-  }
-
   function leaveNavigation(): void {
     memory.navigationAttempt = null
     memory.navigationGeneration += 1
@@ -43,7 +36,7 @@ export function createStops(core: PlayerCore): StopOps {
     for (const bus of BUSES) {
       const primary = primaryOf(store.get(), bus)
       if (primary) ops.retainSelectedProgress(primary, bus)
-      endSequence(bus)
+      memory.bus[bus].over = null
     }
     leaveNavigation()
     memory.resumePositions.clear()
@@ -123,7 +116,9 @@ export function createStops(core: PlayerCore): StopOps {
       moments.tell('command', { kind: 'stop', by, cards, mode, fade: seconds })
       capacity.cancel(ids)
       if (mode === 'rewind') ids.forEach(forget)
-      for (const bus of BUSES) if (ids.some((id) => ops.deckOutputBus(id) === bus)) endSequence(bus)
+      for (const bus of BUSES) {
+        if (cards.some((card) => card.bus === bus)) memory.bus[bus].commandGeneration += 1
+      }
       store.batch(() => {
         for (const id of ids) {
           memory.inspections.delete(id)
@@ -156,7 +151,8 @@ export function createStops(core: PlayerCore): StopOps {
       }
       capacity.cancelBus('monitor')
       memory.monitorConfigGeneration += 1
-      endSequence('monitor')
+      memory.bus.monitor.commandGeneration += 1
+      memory.bus.monitor.over = null
       store.batch(() => {
         store.set({ monitorPrimaryId: null })
         ops.setTransportMonitorId(null)

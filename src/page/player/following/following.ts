@@ -124,7 +124,7 @@ export function createFollowing(core: PlayerCore): Following {
         if (isOn && !wasOn) {
           store.set({ stopAfterPlayingIds: [] })
           ops.cancelScheduledRun()
-          memory.bus.main.queue = []
+          memory.bus.main.over = null
           ops.stopMonitorOutput()
         }
         hand.set(next)

@@ -3,7 +3,7 @@ import { clamp } from '#shared/values'
 import { sounds } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
 import type { PlaybackList } from '../core/state'
-import { sequenceOnBus, standAt, startList } from '../starting/playback-lists'
+import { standAt, startList } from '../starting/playback-lists'
 
 /** What the leading computer has said last of ducking and loops holds on for what sounds. */
 export function keepSound({ env, engine, following, library }: PlayerCore): void {
@@ -30,7 +30,7 @@ function listOf(core: PlayerCore, id: string): PlaybackList | undefined {
 
 /** "Next", and a running sequence, go on from where the leading computer was. */
 export function keepPlace(core: PlayerCore): void {
-  const { engine, library, memory, store } = core
+  const { engine, memory, store } = core
   const { playingId } = store.get()
   const playing = [...engine.decks].filter(([, deck]) => sounds(deck)).map(([id]) => id)
   for (const id of new Set([...playing, ...(playingId ? [playingId] : [])])) {
@@ -38,9 +38,5 @@ export function keepPlace(core: PlayerCore): void {
     if (list) memory.playbackLists.set(id, list)
   }
   const list = memory.playbackLists.get(playingId ?? '')
-  const project = list && library.project(list.projectId)
-  if (!playingId || !project) return
-  memory.bus.main.queue = sequenceOnBus(core, project, list.sequenceCategoryId, 'main')
-  memory.bus.main.handledEnds.clear()
-  standAt(core, playingId, list)
+  if (playingId && list) standAt(core, playingId, list)
 }

@@ -6,13 +6,14 @@ import { standbyAfter } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import type { PlaybackLease } from '../../audio/capacity'
 import type { OutputBus } from '../../audio/decks/deck'
-import { isBusy, sounds } from '../../audio/decks/questions'
-import { type PlayerCore, primaryOf } from '../core/core'
+import { sounds } from '../../audio/decks/questions'
+import type { PlayerCore } from '../core/core'
 import type { AdvanceOps, StartOutcome } from '../core/ops'
-import type { PlaybackList, ScheduledRun } from '../core/state'
+import type { EndedCard, PlaybackList, ScheduledRun } from '../core/state'
 import { standAt } from '../starting/playback-lists'
 import { checkAgain } from '../starting/start-check'
 import { nextOfRun } from './scheduled-run'
+import { createWhoPlays, isLeading } from './who-plays'
 
 /** What may follow a card that has ended. */
 interface Succession {
@@ -30,30 +31,9 @@ interface Succession {
 export function createAdvance(core: PlayerCore): AdvanceOps {
   const { store, memory, library, guards, engine, derived, ops } = core
 
-  /** Another card of the bus sounds or starts; what a marker started on top, or what fades to its stop, doesn't count. */
-  function othersPlay(bus: OutputBus, finishedId: string): boolean {
-    const checked = [...memory.inspections].some(([id, { marker }]) => {
-      const track = library.track(id)
-      return !marker && id !== finishedId && track && ops.desiredOutputBus(track) === bus
-    })
-    if (checked) return true
-    return [...engine.decks].some(
-      ([id, deck]) =>
-        id !== finishedId &&
-        deck.outputBus === bus &&
-        !memory.playbackLists.get(id)?.markerInsertion &&
-        !deck.stopRequest &&
-        isBusy(deck),
-    )
-  }
+  const { roleOf, othersPlay, songPlays, leadingCard } = createWhoPlays(core)
 
-  /** A marker of the card that ends now has begun with it, or both were started together: it plays on. */
-  function soundsAlready(bus: OutputBus, id: string): boolean {
-    const deck = engine.decks.get(id)
-    return deck?.outputBus === bus && sounds(deck) && !deck.stopRequest
-  }
-
-  /** The show goes on with the next card, where that sounds already, instead of starting it once more. */
+  /** The show goes on with the next card, where a marker or a group has begun it, instead of starting it once more. */
   function leadOver(bus: OutputBus, id: string): void {
     const list = memory.playbackLists.get(id)
     const project = list && library.project(list.projectId)
@@ -63,46 +43,29 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     const order = navigationAudioQueue(project, list.navigationScope.categoryId)
     const onBus = order.filter((track) => ops.desiredOutputBus(track) === bus)
     const next = coming ?? onBus[onBus.findIndex((track) => track.id === id) + 1]
-    if (!next || !soundsAlready(bus, next.id)) return
-    // The song under a jingle has its own place.
-    if (list.backgroundStandby && !memory.playbackLists.get(next.id)?.markerInsertion) return
+    const deck = next && engine.decks.get(next.id)
+    if (!next || deck?.outputBus !== bus || !sounds(deck) || deck.stopRequest) return
+    // A song has its own place already.
+    if (list.role === 'standby' && isLeading(roleOf(next.id))) return
     standAt(core, next.id, { ...list, categoryId: next.categoryId })
     if (run && coming) store.set({ scheduledRun: { ...run, currentId: next.id } })
   }
 
-  /** A jingle that was laid over the song of a sequence has no say in what follows, also when it outlasts the song. */
-  function songUnder(bus: OutputBus, id: string): string {
-    const { anchor, queue, handledEnds } = memory.bus[bus]
-    const isBeside = memory.playbackLists.get(id)?.backgroundStandby === true
-    if (!anchor || !isBeside || queue.length === 0) return id
-    const { trackId } = anchor
-    return handledEnds.has(trackId) || soundsAlready(bus, trackId) ? trackId : id
-  }
-
-  function markHandled(bus: OutputBus, id: string, generation: number): boolean {
-    const { handledEnds } = memory.bus[bus]
-    if (handledEnds.get(id) === generation) return false
-    handledEnds.set(id, generation)
-    leadOver(bus, id)
+  /** The operator has marked it: nothing follows. */
+  function endsHere(bus: OutputBus, id: string): boolean {
+    const { stopAfterPlayingIds, monitorPrimaryId } = store.get()
+    if (!stopAfterPlayingIds.includes(id)) return false
+    store.set({ stopAfterPlayingIds: stopAfterPlayingIds.filter((other) => other !== id) })
+    if (runAt(id)) ops.cancelScheduledRun()
+    if (monitorPrimaryId === id) store.set({ monitorPrimaryId: null })
+    memory.bus[bus].over = null
     return true
   }
 
-  function endMarkedCard(bus: OutputBus, id: string, generation: number, leads: boolean): void {
-    const { stopAfterPlayingIds } = store.get()
-    store.set({ stopAfterPlayingIds: stopAfterPlayingIds.filter((other) => other !== id) })
-    markHandled(bus, id, generation)
-    if (runAt(id)) ops.cancelScheduledRun()
-    if (!leads) return
-    memory.bus[bus].queue = []
-    if (store.get().monitorPrimaryId === id) store.set({ monitorPrimaryId: null })
-  }
-
-  function jumpToStandby(bus: OutputBus, finished: AudioTrack, generation: number, list: PlaybackList) {
+  function jumpToStandby(bus: OutputBus, finished: AudioTrack, list: PlaybackList): boolean {
     const project = library.project(list.projectId)!
-    const endedByHand = memory.manualEnds.get(finished.id) === generation
-    const next = endedByHand ? null : standbyAfter(project, finished, ops.canPlay)
+    const next = standbyAfter(project, finished, ops.canPlay)
     if (!next || ops.desiredOutputBus(next) !== bus) return false
-    memory.bus[bus].queue = []
     const { id, categoryId } = finished
     const source = list.standbySource ?? { projectId: project.id, categoryId, trackId: id }
     void ops.playCue(next, { kind: 'standby', source })
@@ -117,12 +80,11 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     broken: ReadonlySet<string>,
   ): AudioTrack | undefined {
     const project = library.project(list.projectId)
-    if (!project || !sequenceContains(project, finishedId, list.sequenceCategoryId)) return undefined
+    const view = list.sequenceCategoryId
+    if (!project || !list.goesOn || !sequenceContains(project, finishedId, view)) return undefined
     // As the list stands now, which names the next card to the operator: he may have moved some since the start.
-    const runs = memory.bus[bus].queue.length > 0
-    const candidates = runs ? sequentialAudioQueue(project, list.sequenceCategoryId) : []
     return nextSequentialItem(
-      candidates,
+      sequentialAudioQueue(project, view),
       finishedId,
       (track) =>
         !broken.has(track.id) &&
@@ -147,12 +109,10 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     next: (finishedId, broken) => findNext(bus, finishedId, list, broken),
     isExclusive: (track) => track.solo,
     announce(finishedId, next) {
-      if (!list.backgroundStandby) moveSelection(finishedId, next.id)
+      if (list.role === 'song') moveSelection(finishedId, next.id)
     },
     play: (next, admission) => ops.playCue(next, { kind: 'sequence', list, admission }),
-    end() {
-      memory.bus[bus].queue = []
-    },
+    end() {},
   })
 
   const runOf = (run: ScheduledRun): Succession => {
@@ -235,63 +195,58 @@ export function createAdvance(core: PlayerCore): AdvanceOps {
     return goOn(bus, track.id, succession, new Set(broken).add(track.id))
   }
 
+  /** What follows a card that is over, or the song that it has outlasted. */
+  async function follow(ended: EndedCard, hasFailed = false): Promise<void> {
+    // The leading computer says what follows.
+    if (core.following.on.get()) return
+    const bus = ops.deckOutputBus(ended.id)
+    const here = memory.bus[bus]
+    const role = roleOf(ended.id)
+    if (isLeading(role)) {
+      leadOver(bus, ended.id)
+      here.over = songPlays(bus, ended.id) ? null : ended
+    }
+    if (endsHere(bus, ended.id) || role === 'marker') return
+    const run = runAt(ended.id)
+    if (othersPlay(bus, ended.id)) {
+      if (run) ops.cancelScheduledRun()
+      return
+    }
+    if (bus === 'monitor') store.set({ monitorPrimaryId: null })
+    if (!here.over) return
+    const { id, jumps } = here.over
+    const list = memory.playbackLists.get(id)
+    const finished = library.track(id)
+    const project = list && library.project(list.projectId)
+    if (!list || !finished || !isAudioTrack(finished) || !project?.tracks.includes(finished)) return
+    if (!run && jumps && jumpToStandby(bus, finished, list)) return
+    if (!run && !sequenceContains(project, id, list.sequenceCategoryId)) return
+    const succession = run ? runOf(run) : sequenceOf(bus, list)
+    await (hasFailed ? passOver(bus, finished, succession) : goOn(bus, id, succession))
+  }
+
   return {
     cardAfterEnd(playedId) {
       const bus = ops.deckOutputBus(playedId)
-      const id = songUnder(bus, playedId)
-      const list = memory.playbackLists.get(id)
+      const id = leadingCard(bus, playedId)
+      const list = memory.playbackLists.get(id ?? '')
       const track = library.track(id)
       const project = list && library.project(list.projectId)
-      if (!list || !project || !track || !isAudioTrack(track)) return undefined
+      if (!id || !list || !project || !track || !isAudioTrack(track)) return undefined
       const run = runAt(id)
       if (run) return nextOfRun(core, run, id, new Set()) ?? null
-      const standby = othersPlay(bus, id) ? null : standbyAfter(project, track, ops.canPlay)
+      const standby = songPlays(bus, id) ? null : standbyAfter(project, track, ops.canPlay)
       const mayFollow = standby && !guards.start(standby, 'request', 'sequence')
       if (mayFollow && ops.desiredOutputBus(standby) === bus) return standby
       if (!sequenceContains(project, id, list.sequenceCategoryId)) return undefined
       return findNext(bus, id, list, new Set()) ?? null
     },
 
-    async advanceAfterFailure(id, wasPrimary) {
-      const bus = ops.deckOutputBus(id)
-      const list = memory.playbackLists.get(id)
-      const track = library.track(id)
-      const project = list && library.project(list.projectId)
-      if (!wasPrimary || !project || list.markerInsertion || !track || !isAudioTrack(track)) return
-      if (othersPlay(bus, id)) return
-      const run = runAt(id)
-      if (run) await passOver(bus, track, runOf(run))
-      else if (sequenceContains(project, id, list.sequenceCategoryId)) {
-        await passOver(bus, track, sequenceOf(bus, list))
-      }
-    },
+    advanceAfterFailure: (id) => follow({ id, jumps: false }, true),
 
-    async advanceSequential(endedId, generation, wasMainPrimary) {
-      const bus = ops.deckOutputBus(endedId)
-      ops.retainSelectedProgress(endedId, bus)
-      const wasPrimary = bus === 'main' ? wasMainPrimary : primaryOf(store.get(), bus) === endedId
-      // The show's song ends as such, also under a jingle that has the transport.
-      const leads = wasPrimary || memory.bus[bus].anchor?.trackId === endedId
-      if (store.get().stopAfterPlayingIds.includes(endedId)) {
-        endMarkedCard(bus, endedId, generation, leads)
-        return
-      }
-      if (memory.playbackLists.get(endedId)?.markerInsertion) return
-      if (!leads || !markHandled(bus, endedId, generation)) return
-      const run = runAt(endedId)
-      if (othersPlay(bus, endedId)) {
-        if (run) ops.cancelScheduledRun()
-        return
-      }
-      if (run) return goOn(bus, endedId, runOf(run))
-      if (bus === 'monitor') store.set({ monitorPrimaryId: null })
-      const id = songUnder(bus, endedId)
-      const list = memory.playbackLists.get(id)
-      const finished = library.track(id)
-      const project = list && library.project(list.projectId)
-      if (!list || !finished || !isAudioTrack(finished) || !project?.tracks.includes(finished)) return
-      if (jumpToStandby(bus, finished, memory.bus[bus].handledEnds.get(id)!, list)) return
-      if (sequenceContains(project, id, list.sequenceCategoryId)) await goOn(bus, id, sequenceOf(bus, list))
+    advanceSequential(id, generation) {
+      ops.retainSelectedProgress(id, ops.deckOutputBus(id))
+      return follow({ id, jumps: memory.manualEnds.get(id) !== generation })
     },
   }
 }

@@ -90,8 +90,8 @@ export function createNavigation(core: PlayerCore): NavigationOps {
     ({ selection }) => selection,
     ({ primaryId }) => {
       const deck = engine.decks.get(primaryId ?? '')
-      const isBeside = memory.playbackLists.get(primaryId ?? '')?.backgroundStandby
-      if (deck && sounds(deck) && !deck.stopRequest && !isBeside) {
+      const { role = 'song' } = memory.playbackLists.get(primaryId ?? '') ?? {}
+      if (deck && sounds(deck) && !deck.stopRequest && role === 'song') {
         ops.retainSelectedProgress(primaryId!, deck.outputBus)
       }
     },
@@ -121,7 +121,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       if (selection.primaryId !== id || memory.playedSelections.has(selection)) return
       const list = memory.playbackLists.get(id)
       // The show is back at the song on which something else was laid.
-      if (here.anchor?.trackId !== id && list && !list.backgroundStandby) {
+      if (here.anchor?.trackId !== id && list?.role === 'song') {
         here.anchor = { ...list.navigationScope, trackId: id }
       }
       memory.playedSelections.add(selection)

@@ -181,16 +181,45 @@ it('goes on when what was laid on top of it is over', async () => {
   expect(player.heard()).toEqual({ c: 1 })
 })
 
-it('goes on from its song when the jingle that a key has laid over the end of that is over', async () => {
-  const jingle = { duration: 4, solo: false, categoryId: '', quickPlayKey: 'Digit1' }
-  const player = await run([short('a'), short('b'), short('c'), short('jingle', jingle)])
+/** A sequence with two jingles of 4 s that have keys; "a" has played for 3 of its 5 s, and the first one for a moment. */
+async function withJingles() {
+  const jingle = (key: string) => ({ duration: 4, solo: false, categoryId: '', quickPlayKey: key })
+  const jingles = [short('one', jingle('Digit1')), short('two', jingle('Digit2'))]
+  const player = await run([short('a'), short('b'), short('c'), ...jingles])
   player.ops.chooseCategory('category')
   await player.open('a')
   await player.advance(3)
   await player.press('Digit1')
+  await player.advance(0.1)
+  return player
+}
+
+it('goes on from its song when the last jingle that a key has laid over the end of that is over', async () => {
+  const player = await withJingles()
   expect(player.derived.comingCard().title).toBe('b')
-  await player.advance(5)
+  await player.advance(3)
+  expect(player.heard()).toEqual({ one: 1 })
+  await player.press('Digit2')
+  await player.advance(2)
+  expect([player.heard(), player.derived.comingCard().title]).toEqual([{ two: 1 }, 'b'])
+  await player.press('Digit2')
+  await player.advance(4.9)
   expect(player.heard()).toEqual({ b: 1 })
+  await player.press('PageDown')
+  await player.advance(1)
+  expect(player.heard()).toEqual({ c: 1 })
+})
+
+it('goes on when a jingle over its song was paused, and after one that was paused and has gone on', async () => {
+  const player = await withJingles()
+  await player.press('Space')
+  await player.advance(2.5)
+  expect(player.heard()).toEqual({ b: 1 })
+  await player.press('Digit2')
+  await player.advance(3)
+  await player.press('Space')
+  await player.advance(3)
+  expect(player.heard()).toEqual({ c: 1 })
 })
 
 it('a file that is gone or breaks off silences no sequence, and the next round passes over it', async () => {

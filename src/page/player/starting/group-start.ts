@@ -12,7 +12,7 @@ import type { PlayerCore } from '../core/core'
 import type { StartPhase } from '../core/guards'
 import type { PlayerState } from '../core/state'
 import { abandonDeck, beginDeck, cardNow, confirmDeck } from '../decks/deck-start'
-import { sequencePlays, startList } from './playback-lists'
+import { startList } from './playback-lists'
 import { openRoute } from './routes'
 
 const NAMED_FAILURES = 3
@@ -67,8 +67,7 @@ class GroupStart {
     this.#lease = lease
     this.#asked = asked
     const { main } = core.memory.bus
-    if (!sequencePlays(core, 'main')) main.queue = []
-    main.handledEnds.clear()
+    main.over = null
     main.commandGeneration += 1
     this.#command = main.commandGeneration
   }
@@ -76,7 +75,7 @@ class GroupStart {
   prepare(track: AudioTrack): void {
     const { memory, seeks, ops } = this.#core
     if (!this.#lease.isCurrent(track.id)) return
-    memory.playbackLists.set(track.id, startList(this.#core, track))
+    memory.playbackLists.set(track.id, { ...startList(this.#core, track), goesOn: false })
     try {
       const deck = ops.ensureDeck(track, 'main', 'operator')
       if (!deck) throw new Error('no deck')

@@ -5,6 +5,7 @@ import { applyChecked, CHECK_UNFINISHED, failedCheck, isUnconfirmed } from '../.
 import { firstAnswer } from '../../media/playable-audio'
 import type { PlayerCore } from '../core/core'
 import type { TrackPatch } from '../core/ops'
+import type { PlaybackRole } from '../core/state'
 import type { StartRequest } from './start-request'
 
 const STILL_CHECKING = '音乐仍在检查中，READY 后才可播放'
@@ -68,9 +69,9 @@ export async function awaitCheck(
   { memory: { inspections } }: PlayerCore,
   ids: readonly string[],
   check: () => Promise<unknown>,
-  marker = false,
+  role: PlaybackRole = 'song',
 ): Promise<boolean> {
-  const waiting = { marker }
+  const waiting = { role }
   for (const id of ids) inspections.set(id, waiting)
   await check()
   const ours = ids.filter((id) => inspections.get(id) === waiting)
@@ -90,7 +91,7 @@ async function checkedUnlessOvertaken(
   const marker = start.kind === 'marker'
   const command = start.command()
   const projectSwitch = memory.projectSwitchGeneration
-  const ours = await awaitCheck(core, [id], check, marker)
+  const ours = await awaitCheck(core, [id], check, start.role)
   const overtaken = (marker || !start.independent) && memory.bus[bus].commandGeneration !== command
   const track = read()
   if (!ours || overtaken || !track || !start.wanted(track)) return null

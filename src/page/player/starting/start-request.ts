@@ -2,11 +2,12 @@ import type { NavigationScope } from '#shared/show/order/navigation'
 import type { AudioTrack, ShowView, Track } from '#shared/show/records'
 import type { PlaybackLease } from '../../audio/capacity'
 import type { OutputBus } from '../../audio/decks/deck'
+import { sounds } from '../../audio/decks/questions'
 import type { PlayerCore } from '../core/core'
 import type { StartPhase } from '../core/guards'
 import type { Caller } from '../core/moments'
 import type { StartOptions } from '../core/ops'
-import type { SelectionRecord, StandbySource } from '../core/state'
+import type { PlaybackRole, SelectionRecord, StandbySource } from '../core/state'
 import { openRoute, type Route } from './routes'
 import { refuseUnready } from './start-check'
 
@@ -19,23 +20,23 @@ interface KindRules {
   readonly replaces: 'always' | 'solo card' | 'never'
   /** Begins where the playhead was put by hand, and is withdrawn when another show is opened. */
   readonly plain: boolean
-  /** Which cards follow it in the running sequence. */
-  readonly queue: 'its own' | 'none' | 'as before'
+  /** Its end goes on with its sequence. */
+  readonly goesOn: boolean
 }
 
 const RULES: Readonly<Record<Kind, KindRules>> = {
-  cue: { replaces: 'solo card', plain: true, queue: 'its own' },
-  layer: { replaces: 'never', plain: true, queue: 'none' },
-  resume: { replaces: 'never', plain: true, queue: 'its own' },
-  navigation: { replaces: 'always', plain: true, queue: 'its own' },
-  marker: { replaces: 'never', plain: false, queue: 'as before' },
-  standby: { replaces: 'solo card', plain: true, queue: 'its own' },
-  sequence: { replaces: 'solo card', plain: false, queue: 'as before' },
-  automatic: { replaces: 'always', plain: false, queue: 'none' },
+  cue: { replaces: 'solo card', plain: true, goesOn: true },
+  layer: { replaces: 'never', plain: true, goesOn: false },
+  resume: { replaces: 'never', plain: true, goesOn: true },
+  navigation: { replaces: 'always', plain: true, goesOn: true },
+  marker: { replaces: 'never', plain: false, goesOn: false },
+  standby: { replaces: 'solo card', plain: true, goesOn: true },
+  sequence: { replaces: 'solo card', plain: false, goesOn: true },
+  automatic: { replaces: 'always', plain: false, goesOn: false },
 }
 
 /** One start that holds its place among the five, from the key press to its end. */
-export interface StartRequest extends Pick<KindRules, 'plain' | 'queue'> {
+export interface StartRequest extends Pick<KindRules, 'plain' | 'goesOn'> {
   readonly id: string
   readonly bus: OutputBus
   readonly kind: Kind
@@ -46,8 +47,7 @@ export interface StartRequest extends Pick<KindRules, 'plain' | 'queue'> {
   readonly exclusive: boolean
   /** Starts of this kind let each other's media checks finish. */
   readonly independent: boolean
-  /** The show's progress stays where it is. */
-  readonly background: boolean
+  readonly role: PlaybackRole
   readonly scope: NavigationScope
   /** Pins the sequence; null is the view of all music. */
   readonly view: ShowView | undefined
@@ -84,11 +84,32 @@ function scopeOf({ library, ops }: PlayerCore, track: AudioTrack, options: Start
   return ('scope' in options && options.scope) || ops.captureNavigationScope(track)
 }
 
-/** It lies over the song at which the show stands, and isn't the next one: the show stays there, as with a marker. */
-function isOnTop({ memory, ops }: PlayerCore, id: string, bus: OutputBus): boolean {
+/** Nothing is selected: "next" goes by the show's place alone. */
+const NO_SELECTION: SelectionRecord = { primaryId: null, ids: [] }
+
+/** A key lays it over the song at which the show stands, or over what plays after that, and it isn't the next one. */
+function isJingle({ memory, engine, ops }: PlayerCore, id: string, bus: OutputBus): boolean {
   const place = memory.bus[bus].anchor?.trackId
-  if (!place || place === id || !ops.readPlaybackSession(place)) return false
-  return ops.navigationDecision(1, bus).track?.id !== id
+  if (!place || place === id) return false
+  const plays = [...engine.decks.values()].some(
+    (deck) => deck.outputBus === bus && sounds(deck) && !deck.stopRequest,
+  )
+  if (!plays && !ops.readPlaybackSession(place)) return false
+  return ops.navigationDecision(1, bus, NO_SELECTION).track?.id !== id
+}
+
+function roleOf(
+  core: PlayerCore,
+  { id }: Track,
+  options: StartOptions,
+  { bus, exclusive }: Pick<StartRequest, 'bus' | 'exclusive'>,
+): PlaybackRole {
+  if (options.kind === 'marker' || options.kind === 'standby') return options.kind
+  if (options.kind === 'sequence') return options.list.role
+  const goesOn = options.kind === 'resume' || ('restart' in options && options.restart === false)
+  const before = goesOn && core.memory.pausedPlayback.has(id) && core.memory.playbackLists.get(id)
+  if (before) return before.role
+  return 'key' in options && !exclusive && isJingle(core, id, bus) ? 'jingle' : 'song'
 }
 
 /** Asks everything that can be known before the first wait; none: refused, and the operator was told why. */
@@ -100,7 +121,7 @@ export function requestStart(
   const { store, memory, guards, ops } = core
   const { id } = track
   const { kind = 'cue' } = options
-  const { replaces, plain, queue } = RULES[kind]
+  const { replaces, plain, goesOn } = RULES[kind]
   const by = callerOf(options)
   const bus = ops.desiredOutputBus(track)
   if (kind === 'automatic' && bus === 'monitor') {
@@ -110,7 +131,6 @@ export function requestStart(
   const restart = kind !== 'resume' && !('restart' in options && options.restart === false)
   const exclusive = replaces === 'always' || (replaces === 'solo card' && track.solo)
   const list = options.kind === 'sequence' ? options.list : undefined
-  const before = restart ? undefined : memory.playbackLists.get(id)
 
   const route = openRoute(core, bus)
   if (!route || refuseUnready(core, track, bus, kind === 'marker')) return null
@@ -125,14 +145,10 @@ export function requestStart(
     by,
     restart,
     plain,
-    queue,
+    goesOn,
     exclusive,
     independent: replaces === 'never' || (bus === 'main' && !exclusive && kind !== 'sequence'),
-    background:
-      kind === 'marker' ||
-      kind === 'standby' ||
-      (list ?? before)?.backgroundStandby === true ||
-      ('key' in options && !exclusive && isOnTop(core, id, bus)),
+    role: roleOf(core, track, options, { bus, exclusive }),
     scope: scopeOf(core, track, options),
     view: list?.sequenceCategoryId,
     standbySource: options.kind === 'standby' ? options.source : list?.standbySource,

@@ -147,7 +147,7 @@ function takeTransport({ store, memory, clock, ops }: PlayerCore, start: StartRe
   const scope = memory.playbackLists.get(id)?.navigationScope ?? start.scope
   const position = deck.position
   const selected = store.get().selection.primaryId === id
-  if (!start.background && kind !== 'resume') {
+  if (start.role === 'song' && kind !== 'resume') {
     ops.commitShowNavigation(id, scope, bus, start.navigation, start.selection)
   }
   if (bus === 'monitor') {
