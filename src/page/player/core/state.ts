@@ -207,7 +207,7 @@ export interface PlayerMemory {
   /** Raised whenever the transport's monitor card is set. */
   transportFocusRevision: number
   selectionAnchorId: string | null
-  /** Selections whose card has been played since: "next" doesn't bring it again. */
+  /** Selections that have been played since, or a card of them: "next" goes on from there. */
   readonly playedSelections: WeakSet<SelectionRecord>
   /** Will build the deck of the selected card. */
   selectionPreload: Stop | null

@@ -105,7 +105,7 @@ export function createNavigation(core: PlayerCore): NavigationOps {
       const anchor = { projectId: scope.projectId, categoryId: scope.categoryId, trackId }
       const changed = here.retry !== null || !samePlace(here.anchor, anchor)
       here.anchor = anchor
-      if (trackId === selection.primaryId) memory.playedSelections.add(selection)
+      if (selection.ids.includes(trackId)) memory.playedSelections.add(selection)
       here.retry = null
       if (generation === undefined && memory.navigationAttempt?.route === route) {
         memory.navigationAttempt = null

@@ -95,6 +95,16 @@ it('“next” goes on from where the sequence is, also while its cards are out 
   expect(player.heard()).toEqual({ d: 1 })
 })
 
+it('“next” goes on within the selected cards that play in order', async () => {
+  const player = await run(['a', 'b', 'c', 'd'].map((name) => short(name)))
+  player.select('a')
+  player.ops.selectTrack(player.card('c'), 'range')
+  player.ops.setSequentialPlay(true)
+  await player.press('Enter')
+  await player.advance(1)
+  expect([player.heard(), player.derived.nextCard().title]).toEqual([{ a: 1 }, 'b'])
+})
+
 function withRoom() {
   const room = { id: 'room', name: 'Room', color: '#11a99a', isStandby: true }
   const show = testShow([
