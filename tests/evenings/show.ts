@@ -5,6 +5,9 @@ import type { Chance } from './chance'
 import { SONGS } from './computer'
 import { idOf, secondsOf } from './songs'
 
+/** Cards that have keys of their own. */
+const KEYS: Readonly<Record<string, string>> = { c: 'Digit1', d: 'Digit2', f: 'Digit3' }
+
 function cardsOf(songs: readonly string[], { is, pick, from }: Chance): TestCard[] {
   return songs.map((name) => {
     const duration = secondsOf(name)
@@ -19,6 +22,7 @@ function cardsOf(songs: readonly string[], { is, pick, from }: Chance): TestCard
       cueOut: pick([0, 0, from(duration / 2, duration)]),
       ...(is(0.2) && { playbackRate: pick([0.5, 2]), preservePitch: is(0.5) }),
       ...(is(0.3) && marker),
+      ...(KEYS[name] && { quickPlayKey: KEYS[name] }),
       ...(is(0.2) && { jumpToStandby: true, standbyCategoryId: 'room' }),
     }
   })

@@ -19,6 +19,10 @@ export const OPERATOR: Hands = {
     const { stopButtonFadeOut, stopButtonFadeOutSeconds } = seat.player.env.preferences.get()
     return seat.stops(stopButtonFadeOut ? stopButtonFadeOutSeconds : 0, seat.player.ops.requestStopAll)
   },
+  'a card’s own key': (seat, { pick }) => {
+    const keys = cardsOf(seat).flatMap(({ quickPlayKey }) => quickPlayKey ?? [])
+    return keys.length > 0 && seat.asks(() => seat.player.press(pick(keys)))
+  },
   'double click': (seat, chance) => seat.asks(() => seat.player.ops.handlePlayTrack(someCard(seat, chance))),
   select: ({ player }, { pick }) => player.ops.selectTrack(pick(player.library.activeProject()!.tracks)),
   'select several': (seat, chance) =>

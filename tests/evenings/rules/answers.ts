@@ -40,6 +40,26 @@ export const ANSWERS: readonly Rule[] = [
     },
   },
   {
+    name: 'silence, though another card was to follow by itself',
+    passes: 700,
+    watch(seat, { clock }) {
+      const { player, wishes } = seat
+      let follows: string | undefined
+      let missing: string | undefined
+      player.moments.on('ended', () => {
+        if (clock.now() - wishes.actedAt > 300) missing = follows
+      })
+      return () => {
+        const { playingId, stopAfterPlayingIds } = player.store.get()
+        const isHeard = decksOf(seat).some(({ bus }) => bus === 'main')
+        if (isHeard || wishes.actedAt > clock.now() - 300) missing = undefined
+        const goesOn = playingId && !stopAfterPlayingIds.includes(playingId) && !player.following.on.get()
+        follows = goesOn ? player.ops.cardAfterEnd(playingId)?.id : undefined
+        return missing
+      }
+    },
+  },
+  {
     name: 'a song that is skipped',
     passes: 0,
     watch({ player: { moments, library, ops }, wishes }, { clock }) {
