@@ -32,6 +32,10 @@ export class OwnShow {
     return this.#shows.of(this.#player.library.activeProject())
   }
 
+  leaveOut(files: readonly string[]): void {
+    this.#shows.leaveOut(files)
+  }
+
   /**
    * A host waits for checks that run: what comes out of them decides what is shared. While music plays, and under the
    * show lock, they rest; what is unproven then joins later.

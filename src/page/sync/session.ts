@@ -15,6 +15,8 @@ export interface Session {
   readonly joined: ReturnType<typeof joinedSubjects>
   /** The open show as far as others may have it. */
   sharedShow(): SharedShow
+  /** Cards whose music nobody can be sent. */
+  leaveOut(files: readonly string[]): void
   status(): SyncStatus
   onStatus(changed: () => void): Stop
   /** Takes the answer of the desktop half, unless a newer one has come. */

@@ -1,4 +1,4 @@
-import { type AudioTrack, isAudioTrack, type Project } from '#shared/show/records'
+import { type AudioTrack, isAudioTrack, type Project, type Track } from '#shared/show/records'
 import { isSyncable, originalOf, type SyncScope, syncContentIdentity, syncScope } from '#shared/sync/scope'
 
 /** The cards of one version of a show, always with the settings that they have in the present one. */
@@ -41,6 +41,8 @@ export const isUnproven = (track: AudioTrack) =>
  */
 export class SharedShows {
   readonly #shared = new Map<string, string>()
+  /** Cards whose file was gone. One that has changed since is tried again. */
+  readonly #lost = new WeakSet<Track>()
   #last: { readonly project: Project; readonly show: SharedShow } | null = null
 
   of(project: Project | undefined): SharedShow {
@@ -48,6 +50,7 @@ export class SharedShows {
     if (this.#last?.project === project) return this.#last.show
     const tracks = project.tracks.filter((track) => {
       if (!isAudioTrack(track)) return true
+      if (this.#lost.has(track)) return false
       const file = originalOf(track)
       if (isSyncable(track)) this.#shared.set(track.id, file)
       return wasReady(track) || (!!track.mediaId && this.#shared.get(track.id) === file)
@@ -56,5 +59,13 @@ export class SharedShows {
     const show = { scope: syncScope(leftOut === 0 ? project : { ...project, tracks }), leftOut }
     this.#last = { project, show }
     return show
+  }
+
+  leaveOut(files: readonly string[]): void {
+    const lost = new Set<string | undefined>(files)
+    for (const track of this.#last?.project.tracks ?? []) {
+      if (lost.has(track.mediaId) || lost.has(track.originalMediaId)) this.#lost.add(track)
+    }
+    this.#last = null
   }
 }

@@ -168,6 +168,7 @@ export function createSync(player: Player, subjects: SyncSubjects): Sync {
       bridge: bridge!,
       joined,
       sharedShow: () => ownShow.shared,
+      leaveOut: (files) => ownShow.leaveOut(files),
       status,
       onStatus: (changed) => state.subscribe(changed),
       accept: (next) => {

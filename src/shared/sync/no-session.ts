@@ -16,6 +16,7 @@ export const NO_SESSION: SessionStatus = {
   peers: [],
   peersWithoutMusic: 0,
   versions: [],
+  lostFiles: [],
   addresses: [],
   name: '',
   error: '',

@@ -112,6 +112,8 @@ export interface SyncStatus {
   readonly peersWithoutMusic: number
   /** Of a host. */
   readonly versions: readonly SyncVersion[]
+  /** Of a host: files of the show that are gone, so that nobody can be sent it with them. */
+  readonly lostFiles: readonly string[]
   readonly addresses: readonly string[]
   /** Of a host: the six digits that a follower has to type. */
   readonly code?: string

@@ -209,6 +209,18 @@ test('a show that can’t be sent turns away only who lacks its music', async ()
   await expect(host.sync.setContent(snapshotOf(ids))).rejects.toThrow('同步素材不存在')
 })
 
+test('files that have gone are named, and a follower that lacks the music waits for the show without them', async () => {
+  const { host, follower, ids, invitation } = await hostWith(...[10, 11, 12].map((size) => randomBytes(size)))
+  const [first, ...lost] = ids
+  await follower.follow(invitation)
+  await expect.poll(() => host.sync.status().peers).toHaveLength(1)
+  for (const id of lost) await rm(host.store.resolve(id)!.path)
+  const { lostFiles } = await host.sync.setContent(snapshotOf(ids))
+  expect([...lostFiles].sort()).toEqual([...lost].sort())
+  expect(await host.sync.setContent(snapshotOf([first!]))).toMatchObject({ lostFiles: [] })
+  await expect.poll(() => contentOf(follower)).toMatchObject({ state: 'offered', trackCount: 1 })
+})
+
 test('whatever ends a transfer leaves no part of a file, and the next one fetches only the rest', async () => {
   const [first, second] = [randomBytes(10), randomBytes(3 * 1024 * 1024)]
   const { host, follower, ids, invitation } = await hostWith(first, second)

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { type FileHandle, lstat, mkdir, open, rm, stat } from 'node:fs/promises'
+import { access, type FileHandle, lstat, mkdir, open, rm, stat } from 'node:fs/promises'
 import { basename, extname, join, posix, win32 } from 'node:path'
 import { AUDIO_TYPES } from '#shared/media/formats'
 import type { ImportedMedia } from '#shared/media/records'
@@ -15,7 +15,6 @@ import { SerialQueue } from '../../storage/serial-queue'
 import { type FreeSpaceQuery, requireDiskSpace } from '../../system/disk-budget'
 
 const SCRATCH = '.sync-parts'
-const MISSING = '同步素材不存在'
 
 /** One file on its way into the store. */
 export interface SyncMediaReceiver {
@@ -29,6 +28,16 @@ export interface SyncMediaReceiver {
 
 export const receiveCancelled = () =>
   Object.assign(new Error('演出接收已取消，当前播放继续。'), { name: 'AbortError' })
+
+/** Files that are no longer where the store has put them. */
+export class LostFiles extends Error {
+  readonly ids: readonly string[]
+
+  constructor(ids: readonly string[], options?: ErrorOptions) {
+    super('同步素材不存在', options)
+    this.ids = ids
+  }
+}
 
 /** The store's music as it crosses between computers: each file is proven before it leaves, and when it has come. */
 export class SyncContentMedia {
@@ -60,9 +69,12 @@ export class SyncContentMedia {
     }
   }
 
+  /** Fails with all files that are lost, so that whoever asks can go on without them. */
   async describe(ids: readonly string[]): Promise<SyncMediaDescriptor[]> {
     const release = this.pin(ids)
     try {
+      const lost = await this.#lost(ids)
+      if (lost.length > 0) throw new LostFiles(lost)
       const described: SyncMediaDescriptor[] = []
       for (const id of ids) described.push(await this.#describe(this.#entry(id)))
       return described
@@ -166,8 +178,14 @@ export class SyncContentMedia {
 
   #entry(id: string): MediaEntry {
     const entry = this.#store.entry(id)
-    if (!entry) throw new Error(MISSING)
+    if (!entry) throw new LostFiles([id])
     return entry
+  }
+
+  async #lost(ids: readonly string[]): Promise<string[]> {
+    const places = ids.map(async (id) => access(this.#store.pathOf(this.#entry(id))))
+    const found = await Promise.allSettled(places)
+    return ids.filter((_, at) => found[at]!.status === 'rejected')
   }
 
   async #describe(entry: MediaEntry): Promise<SyncMediaDescriptor> {
@@ -192,7 +210,7 @@ export class SyncContentMedia {
   /** The file's present state when its bytes fit its name; what the store has checked is not read again. */
   async #prove(entry: MediaEntry): Promise<FileIdentity | null> {
     const file = await stat(this.#store.pathOf(entry)).catch((cause) => {
-      throw new Error(MISSING, { cause })
+      throw new LostFiles([entry.id], { cause })
     })
     const identity = fileIdentity(file)
     const known = this.#proven.get(entry.id)

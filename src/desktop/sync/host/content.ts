@@ -1,9 +1,10 @@
 import type { WebSocket } from 'ws'
 import type { Scope } from '#shared/scope'
 import type { SyncContentManifest, SyncContentSnapshot, SyncContentState } from '#shared/sync/content'
-import { summary } from '#shared/sync/content'
+import { mediaIds, summary } from '#shared/sync/content'
 import type { SyncProject } from '#shared/sync/records'
 import { createManifest } from '../content/manifest'
+import { LostFiles } from '../content/media'
 import { createPace } from '../content/pace'
 import { serveContent } from '../content/serve'
 import type { SyncTools } from '../tools'
@@ -43,6 +44,8 @@ export class HostContent {
   #manifest: SyncContentManifest | null = null
   /** Which cards the show consists of; settings don't count. */
   #identity: string | null = null
+  /** Files that the page has described and that are gone: it describes the show without them next. */
+  lost: readonly string[] = []
   /** The page's last description could not be used, so there is nothing to wait for. */
   #failed = false
   #builds = 0
@@ -80,11 +83,17 @@ export class HostContent {
     const identity = identityOf(snapshot)
     const revision = Math.max(1, this.revision + (identity === this.#identity ? 0 : 1))
     const { originId, media } = this.#tools
+    this.lost = []
     let manifest: SyncContentManifest
     try {
       manifest = await createManifest({ ...snapshot, originId }, media, revision, this.#manifest?.media)
     } catch (error) {
-      if (isCurrent()) this.#giveUp()
+      if (!isCurrent()) return null
+      if (error instanceof LostFiles && error.ids.length < mediaIds(snapshot).length) {
+        this.lost = error.ids
+        return null
+      }
+      this.#giveUp()
       throw error
     }
     if (!isCurrent()) return null

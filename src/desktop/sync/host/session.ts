@@ -155,6 +155,7 @@ export class HostSession {
       peers: peers.map(({ facts }) => facts),
       peersWithoutMusic: this.active().filter(({ pending }) => pending).length,
       versions: versionsOf(peers),
+      lostFiles: this.#content.lost,
       addresses: ownAddresses.map((address) => `${address}:${this.port}`),
       code: this.#code,
       name: this.#show.name,

@@ -155,27 +155,21 @@ test('after a restart a host waits for no silence: what has played before is sha
   expect(shared()).toEqual(['a', 'b', 'c', 'd'])
 })
 
-test('after a restart, a file that has gone keeps no other song from being sent', async () => {
-  const known = { playbackProfile: 'an older browser' }
+test('a file that has gone keeps no other song from being sent, and no check of the show is needed to find it', async () => {
   const lost = 'b'.repeat(64)
-  const checked = { duration: 180, formatLabel: 'WAV', waveform: [], cacheHit: true }
-  let shared: string[] = []
-  const { player } = await goAsHost([music('a', known), music('b', known)], (started) => started.open('a'), {
-    'ombrixDesktop.inspectAudioAsset': (id, options) => {
-      if (options?.background) return { ok: false, error: { code: 'preparation_deferred', message: '' } }
-      if (id === lost) return { ok: false, error: { code: 'missing_media', message: '' } }
-      return { ok: true, asset: { ...checked, needsPreparation: false, needsSeekIndex: false } }
-    },
+  const shared: string[][] = []
+  const { player } = await goAsHost([music('a'), music('b')], () => {}, {
     'ombrixProSync.setContent': (content) => {
       const cards = 'tracks' in content ? content.tracks : []
-      if (cards.some(({ mediaId }) => mediaId === lost)) throw new Error('同步素材不存在')
-      shared = cards.map(({ key }) => key)
-      return { ...SYNC_OFF, role: 'host', code: '123456' }
+      shared.push(cards.map(({ key }) => key))
+      const lostFiles = cards.some(({ mediaId }) => mediaId === lost) ? [lost] : []
+      return { ...SYNC_OFF, role: 'host', code: '123456', lostFiles }
     },
   })
   await player.advance(1)
   await settle()
-  expect([shared, player.sync.state.get().warning]).toEqual([['a'], ''])
+  expect(shared).toEqual([['a', 'b'], ['a']])
+  expect(player.sync.ownShow().leftOut).toBe(1)
 })
 
 test('a follower that still lacks a new card hears on about the others', async () => {

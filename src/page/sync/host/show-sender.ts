@@ -35,7 +35,7 @@ export function sendShow(
   first: Pick<SharedVersion, 'scope' | 'fingerprint'>,
 ): () => readonly SharedVersion[] {
   const { player, bridge, scope: life } = session
-  const { env, library, ops } = player
+  const { env, library } = player
   const reader = new SettingsReader()
   const versionOf = (scope: SyncScope, fingerprint: string, revision: number, before?: SharedVersion) => ({
     scope,
@@ -65,6 +65,7 @@ export function sendShow(
     if (!isOpen() || (described && sameContent(described, snapshot))) return
     const status = await bridge.setContent(snapshot)
     if (!isOpen()) return
+    if (status.lostFiles.length > 0) return session.leaveOut(status.lostFiles)
     described = snapshot
     const { contentRevision } = status
     if (contentRevision !== newest.revision) {
@@ -73,14 +74,6 @@ export function sendShow(
       versions = [versionOf(scope, fingerprint, contentRevision, newest), ...before]
     }
     session.accept(status)
-  }
-
-  /** A file may have gone since the program's last run: its card stays out of the show once it has been checked. */
-  async function findLost({ tracks }: SyncScope, isOpen: () => boolean): Promise<void> {
-    for (const { id } of tracks) {
-      if (!isOpen() || session.sharedShow().scope?.tracks.length !== tracks.length) return
-      if (ops.isRestoredResourcePending(id)) await ops.prepareRestoredTracks([id])
-    }
   }
 
   function describeSoon(): void {
@@ -97,7 +90,6 @@ export function sendShow(
       } catch (error) {
         failure = failureText(error) || NOT_SENT
         if (!life.ended) session.warn(failure, true)
-        await findLost(scope, isOpen)
       } finally {
         isDescribing = false
         if (!life.ended && !(isOpen() && session.sharedShow().scope === scope)) describeSoon()
