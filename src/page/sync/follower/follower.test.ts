@@ -123,8 +123,27 @@ test('a loop is not moved when one computer has begun the next pass and the othe
   const { generation } = deck('a')!
   await at(9.95)
   expect(deck('a')!.generation).toBe(generation)
-  await at(9.5)
+  for (let tick = 0; tick < 12; tick++) {
+    await at(5 + tick * 0.05)
+    await player.advance(0.05)
+  }
   expect(deck('a')!.generation).toBeGreaterThan(generation)
+})
+
+test('a follower that can’t keep up plays on beside its host, instead of falling silent with each try', async () => {
+  const { player, host, deck } = await follow([here('a')])
+  await host.plays({ 'host-a': { position: 5 } })
+  await player.advance(0.1)
+  const moves: number[] = []
+  for (let tick = 0; tick < 300; tick++) {
+    const { generation, position } = deck('a')!
+    await host.plays({ 'host-a': { position: position + 0.4 } })
+    if (deck('a')!.generation !== generation) moves.push(tick / 20)
+    await player.advance(0.05)
+  }
+  // A single frame that was late moves nothing.
+  expect(moves[0]).toBeGreaterThan(0.4)
+  expect(moves).toHaveLength(4)
 })
 
 test.each([

@@ -8,12 +8,21 @@ import type { FollowerCard, FollowerDecks } from '../../player/following/decks'
 /** Seconds by which a card may lie beside the host's. */
 const PAUSED_TOLERANCE = 0.025
 const DRIFT_LIMIT = 0.18
+/** Milliseconds for which a card has to lie beside the host's in every frame: a late one says only that somebody is busy. */
+const FIRST_PATIENCE = 500
+/** Each move is heard as a gap. Where one doesn't help, the next has to wait twice as long. */
+const LONGEST_PATIENCE = 32_000
 
 /** A start or a stop of the host that this computer has acted on: it outlives the show record it was seen in. */
 export interface SyncTransportRecord {
   readonly id: string
   readonly original: string
   readonly serial: number
+}
+
+interface Drift {
+  since: number | null
+  patience: number
 }
 
 export interface ReplicaOptions {
@@ -34,6 +43,8 @@ export class SyncReplica {
   readonly #serials = new Map<number, number>()
   /** Stops of the host that this computer has joined. */
   readonly #fades = new Set<number>()
+  /** How far each card has stood beside the host's since it was started there, or moved. */
+  readonly #drifts = new Map<number, Drift>()
   /** How often the host's operator has moved the playhead; unknown before the first frame. */
   #revision: number | null = null
   #primary: number | null = null
@@ -130,6 +141,7 @@ export class SyncReplica {
     const state = decks.get(id)
     const isFresh = this.#serials.get(place) !== serial
     if (isFresh) this.#fades.delete(place)
+    if (isFresh || seeks) this.#drifts.delete(place)
 
     if (!run.playing) {
       this.#hold(id, run, state)
@@ -204,6 +216,17 @@ export class SyncReplica {
     const apart = Math.abs(state.position - position)
     // One of the two has begun the next pass.
     const distance = runLoops(run, card) ? Math.min(apart, Math.abs(length - apart)) : apart
-    return distance > (seeks ? PAUSED_TOLERANCE : DRIFT_LIMIT)
+    return seeks ? distance > PAUSED_TOLERANCE : this.#hasDrifted(run.index, distance > DRIFT_LIMIT)
+  }
+
+  #hasDrifted(place: number, isBeside: boolean): boolean {
+    const drift = this.#drifts.get(place) ?? { since: null, patience: FIRST_PATIENCE }
+    this.#drifts.set(place, drift)
+    const now = this.#options.now()
+    drift.since = isBeside ? (drift.since ?? now) : null
+    if (drift.since === null || now - drift.since < drift.patience) return false
+    drift.since = null
+    drift.patience = Math.min(2 * drift.patience, LONGEST_PATIENCE)
+    return true
   }
 }
