@@ -226,7 +226,7 @@ test('a guesser and a second host are told what to do', async () => {
   await guesser.follow(wrong)
   await expect
     .poll(() => guesser.sync.status().error)
-    .toMatch(/^已连通主机，但配对未完成，请核对主机当前显示的配对码。/)
+    .toBe('已连通主机，但配对未完成，请核对主机当前显示的配对码')
   expect(host.sync.status().diagnostics).toMatchObject({ state: 'failed', message: /配对验证未通过/ })
   for (let tries = 0; tries < 5; tries += 1) {
     await guesser.follow(wrong)

@@ -2,7 +2,12 @@ import { lazy } from 'react'
 import type { Feature } from '../features'
 import { t } from '../text/i18n'
 import { canBegin, FOLLOW_TITLES } from './follow-state'
+import type { SyncState } from './sync'
 import { useProSync } from './use-sync'
+
+/** What a host starts while followers lack music may be heard in its own hall alone. */
+const stateText = ({ status, follow }: SyncState): string =>
+  status.peersWithoutMusic > 0 ? '跟随机缺少音乐' : FOLLOW_TITLES[follow]
 
 export const syncFeature: Feature = {
   id: 'sync',
@@ -13,6 +18,6 @@ export const syncFeature: Feature = {
     const { status, follow } = useProSync()
     return !canBegin(status.role, follow)
   },
-  state: () => t(FOLLOW_TITLES[useProSync().follow]),
+  state: () => t(stateText(useProSync())),
   panel: lazy(async () => ({ default: (await import('./panel/sync-settings')).ProSyncSettings })),
 }

@@ -53,6 +53,7 @@ test.each<[FollowState, readonly SyncStatus[], Ways]>([
   ['receiving', [withoutMusic('receiving')], ready],
   ['failed', [withoutMusic('failed', true)], ready],
   ['led', [withoutMusic('receiving'), FOLLOWING], led],
+  ['renewed', [FOLLOWING, { ...FOLLOWING, content: withoutMusic('receiving').content }], led],
   ['partial', [FOLLOWING, { ...FOLLOWING, content: withoutMusic('failed').content }], led],
   ['preparing', [FOLLOWING, withoutMusic('receiving')], led],
   // What it stops belongs to another show.

@@ -16,6 +16,8 @@ export type FollowState =
   | 'receiving'
   | 'failed'
   | 'led'
+  /** Led with what is here: a change of the show is on its way. */
+  | 'renewed'
   /** Led with what is here: a change of the show could not be received. */
   | 'partial'
   /** Older hosts don't lead meanwhile: the change is on its way, takes too long, or could not be received. */
@@ -46,6 +48,7 @@ export const HANDS: Readonly<Record<FollowState, Hand>> = {
   receiving: GETS_READY,
   failed: GETS_READY,
   led: LED,
+  renewed: LED,
   partial: LED,
   preparing: LED,
   paused: LED,
@@ -69,7 +72,8 @@ const WITHOUT_HOST: ReadonlySet<FollowState> = new Set([
 export const hasHost = (state: FollowState): boolean => !WITHOUT_HOST.has(state)
 
 /** The host's show is open here, and sounds as it does there. */
-export const playsAlong = (state: FollowState): boolean => state === 'led' || state === 'partial'
+export const playsAlong = (state: FollowState): boolean =>
+  state === 'led' || state === 'renewed' || state === 'partial'
 
 /** The operator may begin a session: none runs, or its host is not there. */
 export const canBegin = (role: SyncRole, state: FollowState): boolean =>
@@ -91,7 +95,10 @@ export function followState(status: SyncStatus, before: FollowState): FollowStat
   }
   if (hostSilent && (connected || isElsewhere)) return 'silent'
   if (isElsewhere) return 'paused'
-  if (connected) return content?.state === 'failed' ? 'partial' : 'led'
+  if (connected) {
+    if (!content || content.state === 'ready') return 'led'
+    return content.state === 'failed' ? 'partial' : 'renewed'
+  }
   if (content?.state === 'failed') return 'incomplete'
   return hostSilent ? 'missing' : 'preparing'
 }
@@ -106,6 +113,7 @@ export const FOLLOW_TITLES: Readonly<Record<FollowState, string>> = {
   receiving: '正在准备跟随',
   failed: '接收未完成',
   led: '多机跟随中',
+  renewed: '多机跟随中',
   preparing: '正在准备跟随',
   paused: '跟随已暂停',
   missing: '主机新音乐未收齐',
@@ -135,6 +143,8 @@ export function describeFollowing(state: FollowState, name: string, error = ''):
       return t('本机不受主机控制，退出同步后可编辑；接收主机演出后开始跟随。')
     case 'missing':
       return t('本机可以操作，首次操作即退出跟随；音乐收齐后继续跟随。')
+    case 'renewed':
+      return t('正在接收主机演出的改动，新音乐收齐后才在本机播放。')
     case 'partial':
       return t('其余音乐继续跟随；打开“多机同步”可重新接收。')
     case 'incomplete':

@@ -227,7 +227,8 @@ export class FollowerSession {
     } else if (!explained && this.#error === '') {
       const isBroken = reason === 'PAIRING_SERVICE_FAILED'
       const advice = adviceFor(isBroken ? reason : 'WS_CLOSE')
-      this.#error = withHelp(advice)
+      // The network is all right.
+      this.#error = advice
       connection.record(
         {
           stage: 'pairing',

@@ -217,7 +217,7 @@ export class HostSession {
   }
 
   #admit(connection: WebSocket, messages: Incoming, introduction: Introduction, socket: Socket): void {
-    const { clock, changed } = this.#tools
+    const { clock, diagnostics, changed } = this.#tools
     const { channel, fingerprint, capabilities } = introduction
     const lacksMusic = fingerprint !== this.#show.fingerprint
     if (lacksMusic && !this.#content.canHelp(capabilities)) {
@@ -254,7 +254,15 @@ export class HostSession {
       globalStopRevision: this.#globalStopRevision,
     })
     this.#content.welcome(peer)
-    changed()
+    const message = '同步连接与配对验证成功'
+    diagnostics.record({
+      endpoint: OWN_SERVICE,
+      stage: 'ready',
+      ok: true,
+      code: 'PAIRED',
+      message,
+      durationMs: 0,
+    })
   }
 
   #receive(peer: Peer, message: Readonly<Record<string, unknown>>): void {
