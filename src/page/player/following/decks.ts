@@ -15,11 +15,11 @@ import { stillWanted } from '../starting/start'
 
 /** A sounding deck dips to silence before it moves. */
 const DIP_SECONDS = 0.016
-/**
- * A decoder is put so far ahead of the host, and starts when the host comes by. The first move often takes longer: by the
- * next one the data is there.
- */
-const AHEAD_MS = [20, 20, 40, 80, 160]
+/** A decoder is put so far ahead of the host, and starts when the host comes by. */
+const LEAST_AHEAD_MS = 20
+/** Beyond what the last moves took: a busy computer needs its time for each. */
+const SPARE = 1.5
+const MOST_MOVES = 5
 const LONGEST_MOVE_MS = 1000
 const LOOK_MS = 2
 
@@ -95,15 +95,18 @@ export function createFollowerDecks(core: PlayerCore, { replaced, started }: Oth
   /** Ends when the decoder waits where the host is at this moment: moving it takes its time, now more, now less. */
   async function meet(deck: Deck, run: JoinedRun, wanted: () => boolean): Promise<void> {
     const wait = (ms: number) => new Promise<void>((resolve) => env.timer(ms, resolve))
-    for (const ahead of AHEAD_MS) {
-      const due = env.now() + ahead
+    /** Milliseconds. The first move often takes longer: by the next one the data is there. */
+    const taken: number[] = []
+    while (taken.length < MOST_MOVES && wanted()) {
+      const begun = env.now()
+      const ahead = Math.max(LEAST_AHEAD_MS, ...taken.slice(1).map((ms) => SPARE * ms))
       deck.moveTo(run.position(ahead))
       const { audio } = deck
       const moves = () => !audio.error && (audio.seeking || audio.readyState < HAVE_FUTURE_DATA)
-      while (moves() && wanted() && env.now() < due + LONGEST_MOVE_MS) await wait(LOOK_MS)
-      const left = due - env.now()
-      if (left >= 0) return wait(left)
-      if (!wanted()) return
+      while (moves() && wanted() && env.now() < begun + LONGEST_MOVE_MS) await wait(LOOK_MS)
+      const took = env.now() - begun
+      if (took <= ahead) return wait(ahead - took)
+      taken.push(took)
     }
   }
 

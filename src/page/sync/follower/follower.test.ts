@@ -130,6 +130,18 @@ test('a loop is not moved when one computer has begun the next pass and the othe
   expect(deck('a')!.generation).toBeGreaterThan(generation)
 })
 
+test('music begins where the host is by then, however long this computer takes for a start', async () => {
+  const { player, host, deck } = await follow([here('a')])
+  await host.plays({ 'host-a': { playing: false } })
+  player.media('a').seekMs = 600
+  for (let tick = 0; tick < 60; tick++) {
+    await host.plays({ 'host-a': { position: 5 + tick * 0.05, serial: 2 } })
+    await player.advance(0.05)
+  }
+  expect(deck('a')!.phase).toBe('sounding')
+  expect(deck('a')!.position).toBeCloseTo(8, 1)
+})
+
 test('a follower that can’t keep up plays on beside its host, instead of falling silent with each try', async () => {
   const { player, host, deck } = await follow([here('a')])
   await host.plays({ 'host-a': { position: 5 } })
@@ -143,7 +155,7 @@ test('a follower that can’t keep up plays on beside its host, instead of falli
   }
   // A single frame that was late moves nothing.
   expect(moves[0]).toBeGreaterThan(0.4)
-  expect(moves).toHaveLength(4)
+  expect(moves).toHaveLength(3)
 })
 
 test.each([

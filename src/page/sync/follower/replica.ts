@@ -10,8 +10,8 @@ const PAUSED_TOLERANCE = 0.025
 const DRIFT_LIMIT = 0.18
 /** Milliseconds for which a card has to lie beside the host's in every frame: a late one says only that somebody is busy. */
 const FIRST_PATIENCE = 500
-/** Each move is heard as a gap. Where one doesn't help, the next has to wait twice as long. */
-const LONGEST_PATIENCE = 32_000
+/** Each move is heard as a gap. Where one doesn't help, the next has to wait so many times as long. */
+const PATIENCE_GROWTH = 4
 
 /** A start or a stop of the host that this computer has acted on: it outlives the show record it was seen in. */
 export interface SyncTransportRecord {
@@ -39,6 +39,8 @@ export class SyncReplica {
   readonly #options: ReplicaOptions
   #scope: SyncScope
   #desired = new Map<number, SyncRun>()
+  /** When they were so. */
+  #at = 0
   /** Of each card, the start or stop of the host that was acted on last. */
   readonly #serials = new Map<number, number>()
   /** Stops of the host that this computer has joined. */
@@ -102,8 +104,8 @@ export class SyncReplica {
     const seeks = this.#revision !== null && this.#revision !== seekRevision
     this.#revision = seekRevision
     this.#restOthers()
-    const came = this.#options.now() - ageMs
-    for (const run of runs) this.#follow(run, came, seeks && run.index === this.#primary)
+    this.#at = this.#options.now() - ageMs
+    for (const run of runs) this.#follow(run, seeks && run.index === this.#primary)
   }
 
   #active(): { place: number; id: string }[] {
@@ -131,13 +133,23 @@ export class SyncReplica {
     }
   }
 
-  #follow(run: SyncRun, came: number, seeks: boolean): void {
-    const { decks, now } = this.#options
+  /** Where the host is in the card by now, or in so many milliseconds, as its newest frame says. */
+  #positionOf(run: SyncRun, card: Track, ahead = 0): number {
+    const newest = this.#desired.get(run.index) ?? run
+    const position = newest.position + (ahead / 1000) * newest.rate
+    return syncPosition({ ...newest, position }, card, this.#age)
+  }
+
+  get #age(): number {
+    return this.#options.now() - this.#at
+  }
+
+  #follow(run: SyncRun, seeks: boolean): void {
+    const { decks } = this.#options
     const { index: place, serial, stop } = run
     const card = this.#scope.tracks[place]!
     const { id } = card
-    const age = () => now() - came
-    const position = (ahead = 0) => syncPosition(run, card, age() + ahead)
+    const position = () => this.#positionOf(run, card)
     const state = decks.get(id)
     const isFresh = this.#serials.get(place) !== serial
     if (isFresh) this.#fades.delete(place)
@@ -146,7 +158,7 @@ export class SyncReplica {
     if (!run.playing) {
       this.#hold(id, run, state)
     } else if (stop) {
-      this.#fadeOut(id, run, age() / 1000, state)
+      this.#fadeOut(id, run, this.#age / 1000, state)
     } else {
       this.#fades.delete(place)
       if (!decks.ready(id)) {
@@ -160,9 +172,9 @@ export class SyncReplica {
       if (isFresh || isIdle || (seeks && state.pending)) {
         // A card that was ahead of the host has ended: its last moment isn't heard twice.
         if (!isFresh && this.#isEnding(run, card, position())) return
-        this.#start(card, run, position)
+        this.#start(card, run)
       } else if (state.playing && this.#isAstray(card, run, state, position(), seeks)) {
-        this.#start(card, run, position)
+        this.#start(card, run)
       }
     }
     this.#serials.set(place, serial)
@@ -194,12 +206,13 @@ export class SyncReplica {
     else decks.rest(id, true)
   }
 
-  #start(card: Track, run: SyncRun, position: (ahead?: number) => number): void {
+  #start(card: Track, run: SyncRun): void {
     const { decks, failed } = this.#options
     const epoch = this.#epoch
     decks.cancelPending(card.id)
     decks.start(card.id, {
-      position,
+      // A start may take longer than a frame says anything about.
+      position: (ahead) => this.#positionOf(run, card, ahead),
       fadeInUntil: run.fadeInUntil ?? cueStart(card) + card.fadeIn,
       wanted: () => {
         const now = this.#desired.get(run.index)
@@ -226,7 +239,7 @@ export class SyncReplica {
     drift.since = isBeside ? (drift.since ?? now) : null
     if (drift.since === null || now - drift.since < drift.patience) return false
     drift.since = null
-    drift.patience = Math.min(2 * drift.patience, LONGEST_PATIENCE)
+    drift.patience *= PATIENCE_GROWTH
     return true
   }
 }
