@@ -208,3 +208,16 @@ test('a follower plays the very file that its host plays, also one in which the 
   expect(mirror?.tracks.map((track) => track.mediaId)).toContain(mediaId)
   expect(copying).not.toHaveBeenCalled()
 })
+
+test('who comes back with the host’s show open gets its changes, and nobody else gets anything unasked', async () => {
+  const accepted = vi.fn(() => FOLLOWING)
+  const { desktop, arrive } = await join(undefined, undefined, { 'ombrixProSync.acceptContent': accepted })
+  const offer = async () => {
+    desktop.emit('ombrixProSync.onStatus', withoutMusic('offered'))
+    await settle()
+    return accepted.mock.calls.length
+  }
+  expect(await offer()).toBe(0)
+  await arrive(theirs('a'))
+  expect(await offer()).toBe(1)
+})

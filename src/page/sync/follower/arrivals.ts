@@ -1,4 +1,5 @@
 import type { SyncReceivedContent } from '#shared/sync/content'
+import { findSyncMirror } from '#shared/sync/mirror'
 import { failureText } from '#shared/text/failure-text'
 import type { Session } from '../session'
 import { createMirrors } from './mirror'
@@ -15,6 +16,18 @@ export interface Arrivals {
 export function followArrivals(session: Session, follow: (mirror: Pairing) => void): Arrivals {
   const { player, bridge, scope: life } = session
   const mirrors = createMirrors(player)
+
+  /** Who comes back to his host with its own show open has agreed to that long ago, and to its changes. */
+  function takeKnownShow(): void {
+    const { content, project } = session.status()
+    if (content?.state !== 'offered' || !project) return
+    const mirror = findSyncMirror(player.store.get().projects, project.originId, project.sourceId)
+    if (mirror && mirror === player.library.activeProject()) {
+      bridge.acceptContent().then(session.accept, () => {})
+    }
+  }
+  life.add(session.onStatus(takeKnownShow))
+
   let newest = 0
   /** Why the last one could not be made ready, as the operator reads it. */
   let failure = ''
