@@ -21,11 +21,12 @@ function setUp() {
   return { page, sent, commands, types: () => sent.map(({ type }) => type) }
 }
 
-test('a shaking finger skips no card, and the next tap is a new step', async () => {
+test('a shaking finger skips no card, and the next tap is a new step, on a slow network too', async () => {
   const { sent, commands, types } = setUp()
   void commands.send({ type: 'next' })
+  await vi.advanceTimersByTimeAsync(400)
   sent[0]!.answer()
-  for (let tap = 0; tap < 5; tap++) {
+  for (let tap = 0; tap < 4; tap++) {
     await vi.advanceTimersByTimeAsync(100)
     void commands.send({ type: 'next' })
   }

@@ -24,10 +24,10 @@ const CHOOSING: Types = new Set(['select', 'play', 'next', 'previous', 'project'
 const STEPS: Types = new Set(['next', 'previous'])
 const STOPS: Types = new Set(['stop', 'stopEsc'])
 /**
- * A shaking finger taps again within this time, and would skip a card that nobody has seen. The computer takes steps
- * within half a second for those of two people who mean the same: this is longer by what the first may take on its way.
+ * A shaking finger taps again within this time, and would skip a card that nobody has seen. It begins with the answer,
+ * however slow the network is: the computer takes steps within half a second for those of two people who mean the same.
  */
-const STEADY_MS = 600
+const STEADY_MS = 500
 /** On a slow network the page says that a command is still on its way: the last news would be taken for its answer. */
 const SLOW_MS = 400
 
@@ -70,7 +70,6 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
       newest = id
       waiting = null
       const tell = (news: Partial<RemotePage['view']>) => newest === id && page.set(news)
-      const steady = STEPS.has(type) && new Promise((resolve) => setTimeout(resolve, STEADY_MS))
       const tapped = command.type === 'select' ? command.trackId : ''
       page.set({ sending: true, tapped, ...(CHOOSING.has(type) && { settling: true }) })
       const slow = setTimeout(() => tell({ message: { text: '正在发送…' } }), SLOW_MS)
@@ -86,6 +85,7 @@ export function createCommands(page: RemotePage, computer: Computer, polls: Poll
       const next = newest === id && page.view.sending ? waiting : null
       tell({ sending: false, message: { text: '电脑已接收控制指令' } })
       if (next) void this.send(next)
+      const steady = STEPS.has(type) && new Promise((resolve) => setTimeout(resolve, STEADY_MS))
       await Promise.all([polls.refreshWhole(), steady])
       tell({ settling: false, tapped: '' })
       return true
