@@ -1,6 +1,7 @@
 import { existsSync, realpathSync } from 'node:fs'
 import { networkInterfaces, release } from 'node:os'
 import { dirname, join } from 'node:path'
+import { WINDOW_TITLE } from '#shared/text/product'
 import { findProgram } from '../../system/find-program.mjs'
 import { t } from '../../text/localization'
 import type { DesktopHost, WindowLook, WindowOptions } from '../host'
@@ -9,6 +10,7 @@ import type { Session } from './browser/connection'
 import { prepareProfile, profileFolder } from './browser/profile'
 import { DialogWindows } from './dialogs/dialog-window'
 import { Dialogs } from './dialogs/dialogs'
+import { showErrorBox } from './dialogs/error-box'
 import { LifeCycle } from './life-cycle'
 import type { ChromiumPlatform } from './platform'
 import { Scripts } from './scripts'
@@ -55,6 +57,8 @@ export function createChromiumHost(options: ChromiumHostOptions): DesktopHost {
     asRoot: process.getuid?.() === 0,
     testPort: !packaged && environment.OMBRIX_TEST_PORT === '1',
     scheme: () => scheme,
+    tellLate: () =>
+      showErrorBox(WINDOW_TITLE, t('浏览器还没有打开窗口，请稍候：{0}', [requireBrowser()])).close,
     report,
   })
   const scripts = new Scripts(buildFolder)

@@ -11,14 +11,21 @@ const LONG_MS = 20_000
 
 let folder: string
 let gone: Mock<() => void>
+let tellLate: Mock<() => () => void>
+const takeAway = vi.fn()
 
 beforeEach(async () => {
   folder = await temporaryFolder()
   gone = vi.fn()
+  tellLate = vi.fn(() => takeAway)
+  takeAway.mockClear()
 })
 
 /** Its starts go as planned, one after the other. Each has the profile, unless it hands on, and a helper that stays. */
-async function prepare(plan: string[], patience: { first?: number; beside?: number }): Promise<Browser> {
+async function prepare(
+  plan: string[],
+  patience: Partial<Record<'first' | 'again' | 'untilTold' | 'beside', number>>,
+): Promise<Browser> {
   const executable = join(folder, 'browser')
   const script = `#!/bin/sh
 cd "${folder}"
@@ -37,9 +44,13 @@ exec "${process.execPath}" "${join(import.meta.dirname, 'pretended-browser.mjs')
       asRoot: false,
       testPort: false,
       scheme: () => 'dark',
+      tellLate,
       report: () => {},
     },
-    { first: LONG_MS, firstOfSnap: LONG_MS, again: LONG_MS, beside: LONG_MS, ...patience },
+    {
+      ...{ first: LONG_MS, firstOfSnap: LONG_MS, again: LONG_MS, untilTold: LONG_MS, beside: LONG_MS },
+      ...patience,
+    },
   )
   browser.on('gone', gone)
   onTestFinished(() => browser.kill())
@@ -74,6 +85,15 @@ test.each(['hangs', 'answers', 'ends'])(
     expect(gone).not.toHaveBeenCalled()
   },
 )
+
+test('a browser that hangs for good is told about long before its time is over, and in another way', async () => {
+  const browser = await prepare(['hangs', 'hangs'], { first: 300, untilTold: 100, again: 2_000 })
+  const opening = expect(browser.open(ADDRESS, LOOK)).rejects.toThrow('浏览器没有打开窗口')
+  await vi.waitFor(() => expect(tellLate).toHaveBeenCalled(), 10_000)
+  expect(takeAway).not.toHaveBeenCalled()
+  await opening
+  expect([takeAway.mock.calls.length, browser.isStuck]).toEqual([1, true])
+})
 
 test('a program that ends while its browser hangs leaves none, and starts none', async () => {
   const browser = await prepare(['hangs', 'opens'], {})

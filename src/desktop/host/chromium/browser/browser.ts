@@ -42,6 +42,8 @@ export interface BrowserSettings {
   asRoot: boolean
   testPort: boolean
   scheme: () => 'light' | 'dark'
+  /** Tells the operator that there is no window yet; the answer takes that away again. */
+  tellLate: () => () => void
   report: (message: string, error?: unknown) => void
 }
 
@@ -62,6 +64,8 @@ const PATIENCE_MS = {
   firstOfSnap: 15_000,
   /** A slow computer is given its time: most of the browser has been read by now. */
   again: 30_000,
+  /** Long before the end of that, the operator hears why nothing happens. */
+  untilTold: 7_000,
   /** A start that hands its window to the running browser kills that one after 20 s without an answer, music and all. */
   beside: 15_000,
 }
@@ -80,6 +84,7 @@ export class Browser {
   /** Pages that were told to close and may still be there. */
   readonly #leaving = new Set<string>()
   readonly #patienceMs: typeof PATIENCE_MS
+  #isStuck = false
   /** The program ends: no browser starts any more. */
   #closed = false
 
@@ -93,8 +98,16 @@ export class Browser {
   /** Opens one window after the other. */
   open(address: string, look: FirstLook): Promise<PageTarget> {
     const page = this.#opening.then(() => this.#open(address, look))
-    this.#opening = page.catch(() => {})
+    const note = (isStuck: boolean) => () => {
+      this.#isStuck = isStuck
+    }
+    this.#opening = page.then(note(false), note(true))
     return page
+  }
+
+  /** It has just brought no window: whoever has to tell that needs another way. */
+  get isStuck(): boolean {
+    return this.#isStuck
   }
 
   closePage(id: string): void {
@@ -145,14 +158,28 @@ export class Browser {
     const { href, origin } = new URL(address)
     this.#origins.add(origin)
     const executable = this.#settings.executable()
-    const { first, firstOfSnap, again, beside } = this.#patienceMs
+    const { first, firstOfSnap, beside } = this.#patienceMs
     if (this.#running) return this.#start(executable, href, look, beside)
     try {
       return await this.#start(executable, href, look, isSnap(executable) ? firstOfSnap : first)
     } catch (error) {
       if (this.#closed) throw error
       this.#settings.report('The browser is started once more', error)
-      return this.#start(executable, href, look, again)
+      return this.#startAgain(executable, href, look)
+    }
+  }
+
+  async #startAgain(executable: string, address: string, look: FirstLook): Promise<PageTarget> {
+    const { again, untilTold } = this.#patienceMs
+    let takeAway = () => {}
+    const late = setTimeout(() => {
+      takeAway = this.#settings.tellLate()
+    }, untilTold)
+    try {
+      return await this.#start(executable, address, look, again)
+    } finally {
+      clearTimeout(late)
+      takeAway()
     }
   }
 

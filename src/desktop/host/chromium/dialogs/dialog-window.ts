@@ -57,6 +57,10 @@ export class DialogWindows {
     })
   }
 
+  get areStuck(): boolean {
+    return this.#browser.isStuck
+  }
+
   /** The `id` of the pressed button, or null when the window or its parent was closed. */
   show(options: DialogOptions): Promise<string | null> {
     this.#dismissMenu()

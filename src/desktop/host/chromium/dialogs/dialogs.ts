@@ -1,7 +1,4 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { findOnPath } from '../../../system/find-program.mjs'
-import { OWN_GROUP } from '../../../system/own-group'
 import { t } from '../../../text/localization'
 import type {
   DialogColours,
@@ -16,7 +13,7 @@ import type {
 import type { Session } from '../browser/connection'
 import { chooseFiles, choosePlace, placeChooser } from './choose-files'
 import type { DialogWindows, ModalParent } from './dialog-window'
-import { errorBox } from './error-box'
+import { showErrorBox } from './error-box'
 import { buttonId, messagePage, PLAIN_COLOURS } from './message-box'
 
 const WIDTH = 480
@@ -62,16 +59,15 @@ export class Dialogs implements HostDialogs {
   async error(title: string, text: string): Promise<void> {
     process.stderr.write(`${title}\n${text}\n`)
     const content = { title, message: title, detail: text, buttons: [t('知道了')] }
-    await this.#box(content, WIDTH).catch(async () => {
-      const box = errorBox(process.platform, title, text, findOnPath)
-      if (!box) return
-      const shown = spawn(box.program, box.args, { stdio: 'ignore', ...OWN_GROUP })
-      // Where that fails too, the terminal has it.
-      const closed = once(shown, 'exit').catch(() => {})
-      // Elsewhere it may outlive this program; Windows ends it with us.
-      if (process.platform === 'win32') await closed
-      else shown.unref()
-    })
+    const isShown =
+      !this.#windows.areStuck &&
+      (await this.#box(content, WIDTH)
+        .then(() => true)
+        .catch(() => false))
+    if (isShown) return
+    const { closed } = showErrorBox(title, text)
+    // Elsewhere it may outlive this program; Windows ends it with us.
+    if (process.platform === 'win32') await closed
   }
 
   async choose(parent: HostWindow, items: readonly (string | null)[]): Promise<number | null> {

@@ -1,3 +1,7 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { findOnPath } from '../../../system/find-program.mjs'
+import { OWN_GROUP } from '../../../system/own-group'
 import { powerShellText } from '../../../system/system-programs'
 import { beforeAllWindows, LINUX_DIALOGS, type SystemDialog } from './choose-files'
 
@@ -19,6 +23,18 @@ export function errorBox(
   const program = findOnPath(LINUX_DIALOGS)
   if (!program) return null
   if (program.endsWith('kdialog')) return { program, args: ['--title', title, '--error', text] }
-  const kind = program.endsWith('zenity') ? ['--error'] : ['--image=dialog-error', '--button=gtk-ok:0']
+  const kind = program.endsWith('zenity')
+    ? ['--error']
+    : ['--center', '--image=dialog-error', '--button=gtk-ok:0']
   return { program, args: [...kind, '--no-markup', `--title=${title}`, `--text=${text}`] }
+}
+
+/** Where that fails too, the terminal has it. */
+export function showErrorBox(title: string, text: string): { closed: Promise<unknown>; close(): void } {
+  const box = errorBox(process.platform, title, text, findOnPath)
+  if (!box) return { closed: Promise.resolve(), close() {} }
+  const shown = spawn(box.program, box.args, { stdio: 'ignore', ...OWN_GROUP })
+  const closed = once(shown, 'exit').catch(() => {})
+  shown.unref()
+  return { closed, close: () => void shown.kill() }
 }
