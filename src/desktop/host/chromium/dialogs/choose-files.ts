@@ -46,7 +46,8 @@ export function placeChooser(
   return {
     program,
     args: [
-      zenity ? '--file-selection' : '--file',
+      // Yad opens it in a corner, and so small that only few rows are seen.
+      ...(zenity ? ['--file-selection'] : ['--file', '--center', '--width=800', '--height=600']),
       ...(purpose === 'save' ? ['--save', '--confirm-overwrite'] : ['--directory']),
       ...(title ? [`--title=${title}`] : []),
       ...(defaultPath ? [`--filename=${defaultPath}`] : []),
