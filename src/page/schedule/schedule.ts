@@ -55,10 +55,11 @@ export function createSchedule(player: Player): Schedule {
   /** The library is back, and the plans are those that the operator has made. */
   const isReady = () => store.get().restore === 'done' && settings.state.get().known
 
-  /** The desktop half goes by the plans that were saved last. When saving has failed, the operator's are others. */
+  /** The desktop half goes by the plans that were saved last: the operator's may still be on their way, or stay here. */
   function isTakenBack(rule: ScheduleRule): boolean {
-    const { value, error: notSaved } = settings.state.get()
-    return notSaved !== '' && !(value.enabled && value.rules.some((now) => isSameStart(now, rule)))
+    const { value, saving, error: notSaved } = settings.state.get()
+    const isSaved = !saving && notSaved === ''
+    return !isSaved && !(value.enabled && value.rules.some((now) => isSameStart(now, rule)))
   }
 
   async function answer(trigger: ScheduleTrigger): Promise<ScheduleAck> {
