@@ -24,6 +24,9 @@ interface PhoneScript {
 /** Not "safari": that one is a computer's, and the styles lose what only iPhones understand. */
 const USUAL = ['ios14', 'chrome80']
 
+/** Of its own, since a bundler would write it for newer browsers. */
+const TOO_OLD = { 'too-old.js': 'phone/common/too-old.js' }
+
 const SCRIPTS: readonly PhoneScript[] = [
   { name: 'cue-text', source: 'phone/common/cue-text.ts', global: 'CueText' },
   { name: 'notice-composer', source: 'phone/common/notices/notices.ts', global: 'NoticeComposer' },
@@ -35,6 +38,7 @@ const SCRIPTS: readonly PhoneScript[] = [
     name: 'remote',
     source: 'phone/remote/main.ts',
     files: {
+      ...TOO_OLD,
       'index.html': 'phone/remote/remote.html',
       'share-cover-v7.png': 'phone/images/share-cover.png',
       'share-logo.png': 'phone/images/share-logo.png',
@@ -52,7 +56,7 @@ const SCRIPTS: readonly PhoneScript[] = [
     source: 'phone/songs/main.ts',
     // Not the crew's phones but those of any guest.
     target: ['ios12', 'chrome64'],
-    files: { 'index.html': 'phone/songs/songs.html' },
+    files: { ...TOO_OLD, 'index.html': 'phone/songs/songs.html' },
   },
 ]
 

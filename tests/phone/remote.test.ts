@@ -325,6 +325,16 @@ test('works in English, without storage, modal dialogs, vibration and functions 
   await poor.end()
 })
 
+test('a phone whose browser is too old for the page says so', async () => {
+  const old = await Phone.open(link)
+  await old.page.route('**/remote.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: 'words of a later year' }),
+  )
+  await old.page.reload()
+  await old.sees('浏览器版本过旧')
+  await old.end()
+})
+
 test('finds cards, clears their marks and plays them from anywhere, until the link ends', async () => {
   const start = (options: object) =>
     app.page.evaluate((options) => window.ombrixProRemote!.start(options), options)

@@ -23,6 +23,7 @@ const REMOTE_PAGE = [
 ]
 /** The remote works without them. */
 const FURTHER = [
+  'too-old.js',
   'monitor.html',
   'phone-monitor.js',
   'phone-monitor.css',

@@ -8,6 +8,7 @@ export interface PageFile {
 
 const staticFiles = [
   { path: '/', file: 'index.html', type: 'text/html' },
+  { path: '/too-old.js', file: 'too-old.js', type: 'text/javascript' },
   { path: '/phone.js', file: 'phone.js', type: 'text/javascript' },
   { path: '/phone.css', file: 'phone.css', type: 'text/css' },
 ]

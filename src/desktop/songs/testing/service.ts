@@ -12,7 +12,8 @@ export async function openService(options: Partial<SongTransferOptions> = {}) {
   const folder = await temporaryFolder()
   const pageFolder = join(folder, 'page')
   await mkdir(pageFolder)
-  for (const name of ['index.html', 'phone.js', 'phone.css']) await writeFile(join(pageFolder, name), name)
+  for (const name of ['index.html', 'too-old.js', 'phone.js', 'phone.css'])
+    await writeFile(join(pageFolder, name), name)
   const states: SongTransferState[] = []
   const transfer = new SongTransfer({
     root: join(folder, 'song-inbox'),
