@@ -149,7 +149,9 @@ test('the volume follows a finger from wherever it lands', async () => {
   await phone.drag(fader, { x: fader.x, y: fader.y - 200 })
   await expect.poll(volume).toBe('100%')
   expect(await drawn.jsonValue()).toEqual({ count: 0 })
+  // So soon after a quick drag, a browser may take a tap for a part of it.
   await phone.page.locator('.volume-panel .close').tap()
+  await phone.page.locator('.volume-panel').waitFor({ state: 'hidden' })
 })
 
 test('swipes over the pad fire the cue that it names, and text cards stand there in their colours', async () => {

@@ -13,6 +13,9 @@ export interface Gesture {
   cancel(): void
 }
 
+/** Less is the tremble of a tap. */
+const MOVED = 4
+
 /** Gives an element's touches to a gesture. The browser itself neither scrolls, zooms nor selects there. */
 export function bindGesture(element: HTMLElement, gesture: Gesture): void {
   const release = ({ pointerId }: PointerEvent) => {
@@ -22,7 +25,9 @@ export function bindGesture(element: HTMLElement, gesture: Gesture): void {
       // It was not captured, or the finger is gone.
     }
   }
+  let start = { clientX: 0, clientY: 0 }
   element.addEventListener('pointerdown', (event) => {
+    start = event
     if (!gesture.down(event)) return release(event)
     event.preventDefault()
     try {
@@ -34,6 +39,16 @@ export function bindGesture(element: HTMLElement, gesture: Gesture): void {
   element.addEventListener('pointermove', (event) => {
     if (gesture.move(event)) event.preventDefault()
   })
+  // Else a quick drag counts as the swing of a list, and the next tap anywhere is lost: it only stops that swing.
+  element.addEventListener(
+    'touchmove',
+    (event) => {
+      const { clientX, clientY } = event.targetTouches[0]!
+      const hasMoved = Math.hypot(clientX - start.clientX, clientY - start.clientY) >= MOVED
+      if (hasMoved && event.cancelable) event.preventDefault()
+    },
+    { passive: false },
+  )
   element.addEventListener('pointerup', (event) => {
     if (gesture.up(event)) release(event)
   })

@@ -33,3 +33,23 @@ test('the play button means the card that could be read there, or was chosen on 
   await tapAfter(100)
   expect(played).toEqual(['a', 'a', 'b', 'c'])
 })
+
+test('a command is given by each press of a finger, and once, whether the browser makes a click of it or not', () => {
+  document.body.innerHTML =
+    '<p id="now-label"></p><p id="now-title"></p><p id="now-selected"></p><p class="now-clock"></p><button data-command="stop"></button>'
+  const page = createPage()
+  const sent: string[] = []
+  createTransport(page, { send: async ({ type }: Command) => sent.push(type) > 0 })
+  page.set({ connection: 'connected', state: { tracks: [{ id: 'a' }] } as unknown as HeldState })
+  const button = document.querySelector('button')!
+  document.elementFromPoint = () => button
+  const happen = (type: string, detail: number) =>
+    button.dispatchEvent(
+      Object.assign(new MouseEvent(type, { bubbles: true, detail }), { pointerType: 'touch' }),
+    )
+  happen('pointerup', 0)
+  expect(sent).toEqual(['stop'])
+  happen('pointerup', 0)
+  happen('click', 1)
+  expect(sent).toEqual(['stop', 'stop'])
+})

@@ -5,7 +5,7 @@ import { type Commands, failed } from '../commands'
 import { enable } from '../controls'
 import { playingLabel, type RemotePage, type RemoteView } from '../page'
 import type { HeldState } from '../state'
-import { takeAnyFinger } from './any-finger'
+import { takeEveryPress } from './any-finger'
 
 /** Minutes and seconds as the listener counts them. */
 export const clock = (seconds: number, rate: number): string =>
@@ -48,7 +48,7 @@ export function createTransport(page: RemotePage, commands: Commands): void {
 
   for (const button of buttons) {
     const type = button.dataset.command as ButtonCommand
-    takeAnyFinger(button)
+    takeEveryPress(button)
     button.addEventListener('click', () => {
       if (type === 'play') play()
       else void commands.send({ type })
