@@ -3,6 +3,7 @@ import type { TextTrack } from '../../src/shared/show/records'
 import { note } from '../../src/shared/testing/cards'
 import { writeLibrary, writePreferences } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
+import { resizeWindow } from '../harness/window-size'
 
 const TEXT = `【灯光】AVATAR To fi 追光到位后主持人上场，全场暗（等待 3 秒）。\tTab\tx
 
@@ -160,7 +161,7 @@ test('a phrase that is dragged falls to the letter under the pointer, in a scrol
 
 test('in a low window with large letters a note leaves the footer free', async () => {
   const { page } = app
-  await page.setViewportSize({ width: 1366, height: 768 })
+  await resizeWindow(page, 1366, 768)
   for (const scale of [200, 100]) {
     await page.getByRole('button', { name: '界面缩放大小' }).click({ timeout: 5000 })
     await page.getByRole('option', { name: `${scale}%` }).click()

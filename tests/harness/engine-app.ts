@@ -1,23 +1,19 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
+import type { CDPSession } from 'playwright-core'
 import { createServer, type ViteDevServer } from 'vite'
 import { buildFolder } from '../../tools/places.mjs'
 import type { EnginePage } from '../audio/engine/page'
+import { type BareBrowser, openBareBrowser } from './bare-browser'
 import { openSoundServer, type SoundServer } from './sound'
-
-const FLAGS = ['--no-sandbox', '--autoplay-policy=no-user-gesture-required']
 
 /** The audio engine by itself, in a browser whose outputs can be heard. */
 export class EngineApp {
   private constructor(
     readonly sound: SoundServer,
     private readonly server: ViteDevServer,
-    private readonly browser: Browser,
-    private readonly page: Page,
+    private readonly browser: BareBrowser,
     private readonly session: CDPSession,
-    /** A word that stands on the browser's command line and on no other. */
-    private readonly profile: string,
   ) {}
 
   static async open(): Promise<EngineApp> {
@@ -35,17 +31,13 @@ export class EngineApp {
     })
     await server.listen()
     const origin = new URL(server.resolvedUrls!.local[0]!).origin
-    const browser = await chromium.launch({
-      executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-      env: { ...process.env, ...sound.environment } as Record<string, string>,
-      ignoreDefaultArgs: ['--mute-audio'],
-      args: [...FLAGS, `--engine-test=${folder}`],
-    })
-    const context = await browser.newContext({ permissions: ['microphone'] })
-    const page = await context.newPage()
+    const browser = await openBareBrowser('about:blank', sound.environment)
+    const { page } = browser
+    // The outputs have names only for those who may listen.
+    await page.context().grantPermissions(['microphone'])
     await page.goto(origin)
     await page.waitForFunction(() => 'page' in window)
-    return new EngineApp(sound, server, browser, page, await context.newCDPSession(page), folder)
+    return new EngineApp(sound, server, browser, await page.context().newCDPSession(page))
   }
 
   /** Runs something in the page, which gets the engine and a value. */
@@ -54,7 +46,7 @@ export class EngineApp {
     value?: Value,
   ): Promise<Result> {
     const call = `(${step})(window.page, ${JSON.stringify(value)})`
-    return this.page.evaluate(call)
+    return this.browser.page.evaluate(call)
   }
 
   /** What the page holds after unused things were thrown away. */
@@ -63,7 +55,7 @@ export class EngineApp {
     // The audio thread lets go of its stages after the first collection only.
     for (let times = 0; times < 2; times++) {
       await this.session.send('HeapProfiler.collectGarbage')
-      await this.page.waitForTimeout(100)
+      await this.browser.page.waitForTimeout(100)
     }
     const { metrics } = await this.session.send('Performance.getMetrics')
     const value = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? Number.NaN
@@ -78,7 +70,7 @@ export class EngineApp {
       const stat = await read('stat')
       const [, parent, ...fields] = stat.slice(stat.lastIndexOf(')') + 2).split(' ')
       const ticks = Number(fields[9]) + Number(fields[10])
-      const own = (await read('cmdline')).includes(this.profile)
+      const own = (await read('cmdline')).includes(this.browser.profile)
       processes.set(Number(id), { parent: Number(parent), ticks, own })
     }
     // Helpers of the browser rewrite their command lines: they are told by their ancestors.
@@ -92,7 +84,7 @@ export class EngineApp {
   }
 
   async end(): Promise<void> {
-    await Promise.all([this.browser.close(), this.server.close()])
+    await Promise.all([this.browser.end(), this.server.close()])
     await this.sound.end()
   }
 }

@@ -1,5 +1,8 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { type Browser, type ConnectOverCDPTransport, chromium } from 'playwright-core'
 import { WebSocket } from 'ws'
+import { until } from './processes'
 
 interface Message {
   id: number
@@ -9,31 +12,56 @@ interface Message {
   params?: object
 }
 
-/**
- * With these Playwright would let go the workers and the audio thread's processors that the player holds, so that a
- * player that forgets them is heard in tests alone; and it would have every page believe that it has the focus.
- */
-const MEDDLING = [
+/** What Playwright does of its own accord, and an onlooker leaves. */
+const LEFT_ALONE = [
+  // Workers and processors of the audio thread that the player holds would run, though it forgets them.
   'Target.setAutoAttach',
   'Runtime.runIfWaitingForDebugger',
+  // Every page would believe that it has the focus, and a minimised one that it is seen.
   'Emulation.setFocusEmulationEnabled',
+  // The question before a window closes is the player's to answer.
+  'Page.handleJavaScriptDialog',
 ]
 
-/** Attaches Playwright to a running browser, whose pages go on as they do when nobody looks. */
-export async function lookOn(address: string): Promise<Browser> {
-  const answer = await fetch(`${address}/json/version`)
-  const { webSocketDebuggerUrl } = (await answer.json()) as { webSocketDebuggerUrl: string }
-  const socket = new WebSocket(webSocketDebuggerUrl, { perMessageDeflate: false })
+/** For eyes, ears and hands. Others would give the player a screen, a network or rights that it doesn't have. */
+const DOMAINS = [
+  ...['Browser', 'Target', 'Page', 'DOM', 'Runtime', 'Log', 'Inspector', 'Network', 'Input'],
+  ...['Debugger', 'HeapProfiler', 'Performance'],
+]
+
+/**
+ * Attaches Playwright to the browser with this profile, once it runs; its pages go on as they do when nobody looks.
+ * There is no other way to look at the player: a test that changes what it does proves nothing about a hall.
+ */
+export async function lookOn(profile: string): Promise<Browser> {
+  let browser: Browser | null = null
+  // A start that takes too long is given up for another one, and an earlier browser may have left its address there.
+  await until('the browser', async () => {
+    browser = await attach(join(profile, 'DevToolsActivePort')).catch(() => null)
+    return browser
+  })
+  return browser!
+}
+
+async function attach(addressFile: string): Promise<Browser> {
+  const [port, path] = (await readFile(addressFile, 'utf8')).split('\n')
+  const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`, { perMessageDeflate: false })
+  await new Promise((resolve, reject) => socket.on('open', resolve).on('error', reject))
   const transport: ConnectOverCDPTransport = {
     send(message) {
       const { id, sessionId, method, params } = message as Message
+      const answer = (words: object) => setImmediate(() => transport.onmessage?.({ id, sessionId, ...words }))
       if (!sessionId && method === 'Target.setAutoAttach') {
         // It learns of new pages, but none waits for it.
         socket.send(JSON.stringify({ id, method, params: { ...params, waitForDebuggerOnStart: false } }))
-      } else if (MEDDLING.includes(method)) {
-        setImmediate(() => transport.onmessage?.({ id, sessionId, result: {} }))
+      } else if (LEFT_ALONE.includes(method)) {
+        answer({ result: {} })
+      } else if (!DOMAINS.includes(method.split('.')[0]!)) {
+        answer({ error: { message: `${method} would change what the player does in a hall` } })
       } else {
-        socket.send(JSON.stringify(message))
+        // To read something is no touch of the operator's, which opens what pages may not open by themselves.
+        const untouched = params && 'userGesture' in params ? { ...params, userGesture: false } : params
+        socket.send(JSON.stringify({ id, sessionId, method, params: untouched }))
       }
     },
     close: () => socket.close(),
@@ -41,6 +69,5 @@ export async function lookOn(address: string): Promise<Browser> {
   // Playwright expects each message in a turn of its own.
   socket.on('message', (text) => setImmediate(() => transport.onmessage?.(JSON.parse(String(text)))))
   socket.on('close', () => transport.onclose?.())
-  await new Promise((resolve, reject) => socket.on('open', resolve).on('error', reject))
   return chromium.connectOverCDP(transport, { noDefaults: true })
 }

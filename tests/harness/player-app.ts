@@ -1,11 +1,11 @@
 import { execFile } from 'node:child_process'
 import { readdirSync, readFileSync } from 'node:fs'
-import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { Browser, Locator, Page } from 'playwright-core'
-import { buildFolder } from '../../tools/places.mjs'
+import { buildFolder, root } from '../../tools/places.mjs'
 import { lookOn } from './onlooker'
 import { type Running, start, until } from './processes'
 import { openScreen, type Screen } from './screen'
@@ -69,7 +69,6 @@ export class PlayerApp {
 
   /** Starts the player and waits for its page; also after `quit` or `kill`, in the same data folder. */
   async open(): Promise<void> {
-    await rm(this.#portFile, { force: true })
     this.#process = this.launch()
     await this.connect()
     await this.page.waitForSelector('#root > *')
@@ -77,26 +76,19 @@ export class PlayerApp {
     await this.page.waitForLoadState()
   }
 
-  get #portFile(): string {
-    return join(this.folder, 'browser', 'DevToolsActivePort')
+  get #profile(): string {
+    return join(this.folder, 'browser')
   }
 
   /** Takes hold of the player's windows, also of those that it opens after its browser has died. */
   async connect(): Promise<void> {
-    // The browser creates the file before it has written the port.
-    const port = async () => Number.parseInt(await readFile(this.#portFile, 'utf8').catch(() => ''), 10)
-    await Promise.race([
-      until('the browser', port),
+    this.#browser = await Promise.race([
+      lookOn(this.#profile),
       this.process.ended.then(() => {
         throw new Error(`The player ended at once.\n${this.process.output()}`)
       }),
     ])
-    this.#browser = await lookOn(`http://127.0.0.1:${await port()}`)
     const context = this.#browser.contexts()[0]!
-    // Left alone, the question before a window closes stays with the player, which answers it.
-    const leaveQuestions = (page: Page) => page.on('dialog', () => {})
-    context.pages().forEach(leaveQuestions)
-    context.on('page', leaveQuestions)
     await until('the page of the player', () => {
       this.#page = context.pages().find((page) => page.url().startsWith('http://127.0.0.1:')) ?? null
       return this.#page
@@ -105,9 +97,8 @@ export class PlayerApp {
 
   /** Kills the browser under the running player, and takes hold of the window that follows. */
   async killBrowser(): Promise<void> {
-    const profile = `--user-data-dir=${join(this.folder, 'browser')}`
+    const profile = `--user-data-dir=${this.#profile}`
     const id = this.#left().find(({ line }) => line.includes(profile) && !line.includes('--type='))?.id
-    await rm(this.#portFile, { force: true })
     process.kill(id!, 'SIGKILL')
     await this.letGo()
     await this.connect()
@@ -121,15 +112,23 @@ export class PlayerApp {
   }
 
   /** Starts the program once more beside a running one, or where it can't open a window. */
-  launch(environment: Record<string, string | undefined> = {}): Running {
-    return start(process.execPath, [resolve(buildFolder, 'desktop/main.js')], {
+  launch(environment: Record<string, string> = {}): Running {
+    return this.#start(join(buildFolder, 'desktop/main.js'), { OMBRIX_TEST_PORT: '1', ...environment })
+  }
+
+  /** Starts it as users do: nobody can look at this one, and its keys and its sound are all there is. */
+  startUnseen(): Running {
+    return this.#start(join(root, 'tools/start.mjs'))
+  }
+
+  #start(script: string, environment: Record<string, string> = {}): Running {
+    return start(process.execPath, [script], {
       env: {
         ...process.env,
         DISPLAY: this.#screen.display,
         ...this.#sound?.environment,
         HOME: this.#root,
         OMBRIX_USER_DATA_DIR: this.folder,
-        OMBRIX_TEST_PORT: '1',
         ...this.#environment,
         ...environment,
       },
@@ -159,6 +158,12 @@ export class PlayerApp {
 
   async press(...keys: string[]): Promise<void> {
     for (const key of keys) await this.page.keyboard.press(key)
+  }
+
+  /** Presses a key of the real keyboard. No window manager gives that to the window here. */
+  async pressUnseen(key: string): Promise<void> {
+    const window = ['search', '--sync', '--onlyvisible', '--name', 'Ombrixlive', 'windowfocus', '--sync']
+    await run('xdotool', [...window, 'key', key], this.#onScreen)
   }
 
   /** Clicks what carries this text or accessible name. */

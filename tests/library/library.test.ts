@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { note } from '../../src/shared/testing/cards'
 import { prepareShow } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
+import { resizeWindow } from '../harness/window-size'
 
 const NAMES = ['a', 'b', 'c', 'd', 'e']
 
@@ -168,7 +169,7 @@ test('no selection or lock moves the board, in a small window with large letters
   const { page } = app
   const lock = page.locator('.app-header [aria-pressed]')
   const room = async () => JSON.stringify(await page.locator('.tracks-viewport').boundingBox())
-  await page.setViewportSize({ width: 1040, height: 700 })
+  await resizeWindow(page, 1040, 700)
   for (const scale of [100, 150]) {
     await page.getByRole('button', { name: '界面缩放大小' }).click()
     await page.getByRole('option', { name: `${scale}%` }).click()
@@ -185,7 +186,7 @@ test('no selection or lock moves the board, in a small window with large letters
   }
   await page.getByRole('button', { name: '界面缩放大小' }).click()
   await page.getByRole('option', { name: '100%' }).click()
-  await page.setViewportSize({ width: 1280, height: 720 })
+  await resizeWindow(page, 1280, 720)
 })
 
 test('arrow keys bring the columns into view that a small window hides', async () => {
@@ -199,14 +200,14 @@ test('arrow keys bring the columns into view that a small window hides', async (
     return x + width
   }
   await drag(card('d'), cell(7))
-  await page.setViewportSize({ width: 1040, height: 700 })
+  await resizeWindow(page, 1040, 700)
   await columns(8)
   await card('b').click()
   for (const _ of ['c', 'e', 'd']) await app.press('ArrowRight')
   await expect.poll(selected).toBe('d')
   expect(await rightEdge(card('d'))).toBeLessThanOrEqual(await rightEdge(page.locator('.tracks-viewport')))
   await columns(3)
-  await page.setViewportSize({ width: 1280, height: 720 })
+  await resizeWindow(page, 1280, 720)
 })
 
 test('menus and pickers come and go by Escape, and the music plays on', async () => {

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { resizeWindow } from '../harness/window-size'
 import type { Scene } from './scenes'
 import { play, stop } from './transport-scenes'
 
@@ -44,7 +45,7 @@ const boardScene = ({
   async arrange(page) {
     await play(page, song, at)
     const board = await openBoard(page)
-    await board.setViewportSize(size)
+    await resizeWindow(board, size.width, size.height)
     await arrange?.(board, page)
     if (title) {
       const names = board.locator('.board-cards strong')

@@ -8,6 +8,7 @@ import { note } from '../../src/shared/testing/cards'
 import { prepareShow } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
 import { until } from '../harness/processes'
+import { resizeWindow } from '../harness/window-size'
 
 const LYRICS: TrackLyrics = {
   version: 1,
@@ -129,7 +130,7 @@ test('a board follows theme and language, and its sizes outlive a full disk, a r
 
 test('however large a small board is drawn, all its buttons are in reach, and the running order grows with it', async () => {
   const board = await openBoard()
-  await board.setViewportSize({ width: 720, height: 540 })
+  await resizeWindow(board, 720, 540)
   const scale = (key: string) =>
     choose(board, async (menu) => {
       await menu.getByRole('button', { name: /^界面缩放/ }).click()
@@ -232,7 +233,7 @@ test('three boards show what plays, also while the main window is minimised, and
   await boards[1].locator('[data-pro-window-fullscreen=true]').waitFor()
   await press(boards[2], '歌词')
   await says(boards[2], 'Lights go up')
-  await boards[0].setViewportSize({ width: 720, height: 540 })
+  await resizeWindow(boards[0], 720, 540)
   const heard = await recording
   for (let at = 0; at < 4; at += 0.5) expect(heard.pitch(at, at + 0.5)).toBeCloseTo(400, -1)
 

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { prepareShow } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
+import { resizeWindow } from '../harness/window-size'
 
 const names = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight']
 
@@ -96,7 +97,7 @@ test('the hand seeks only when it means it, and the sound follows a point that m
 
 test('in the smallest window, at a large scale, no bar breaks and nothing lies over another thing', async () => {
   const { page } = app
-  await page.setViewportSize({ width: 1040, height: 700 })
+  await resizeWindow(page, 1040, 700)
   await page.evaluate(() => document.documentElement.style.setProperty('--scale', '1.5'))
   await page.keyboard.down('Alt')
   await page.mouse.click(...(await place(0.1)))

@@ -1,21 +1,18 @@
 import { once } from 'node:events'
 import { createReadStream } from 'node:fs'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
-import { browserFlags } from '../../src/desktop/host/chromium/browser/browser-flags'
-import { findProgram } from '../../src/desktop/system/find-program.mjs'
 import { SESSION_HEADER } from '../../src/desktop/web/headers'
 import { type LocalServer, startLocalServer } from '../../src/desktop/web/local-server'
 import { buildFolder } from '../../tools/places.mjs'
+import { openBareBrowser } from '../harness/bare-browser'
 import { compare } from '../harness/bench'
-import { lookOn } from '../harness/onlooker'
 import { PlayerApp } from '../harness/player-app'
-import { start, until } from '../harness/processes'
-import { openScreen } from '../harness/screen'
+import { until } from '../harness/processes'
 
 const MEDIA_ID = 'a'.repeat(64)
 const MEDIA_BYTES = 400 * 1024 * 1024
@@ -96,32 +93,11 @@ async function startPlayer(): Promise<number> {
 }
 
 async function startEmptyPage(): Promise<number> {
-  const screen = await openScreen()
-  const profile = await mkdtemp(join(tmpdir(), 'empty-'))
-  const flags = browserFlags({
-    profile,
-    address: 'data:text/html,<title>empty</title>.',
-    width: 1440,
-    height: 900,
-    asRoot: process.getuid?.() === 0,
-    testPort: true,
-    scheme: 'light',
-  })
-  const started = Date.now()
-  const browser = start(findProgram('browser')!, flags, {
-    env: { ...process.env, DISPLAY: screen.display },
-    stdio: ['ignore', 'pipe', 'pipe', 'pipe', 'pipe'],
-  })
+  const browser = await openBareBrowser('data:text/html,<title>empty</title>.')
   try {
-    const port = async () =>
-      Number.parseInt(await readFile(join(profile, 'DevToolsActivePort'), 'utf8').catch(() => ''), 10)
-    await until('the browser', port)
-    const connection = await lookOn(`http://127.0.0.1:${await port()}`)
-    return (await firstFrame(connection.contexts()[0]!.pages()[0]!)) - started
+    return (await firstFrame(browser.page)) - browser.startedAt
   } finally {
-    await browser.stop('SIGKILL')
-    await screen.end()
-    await rm(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    await browser.end()
   }
 }
 
