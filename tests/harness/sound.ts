@@ -62,7 +62,8 @@ export async function openSoundServer({ oneClock = false }: SoundOptions = {}): 
         ...['-L', `module-native-protocol-unix socket=${socket} auth-anonymous=1`],
         ...modules.flatMap((module) => ['-L', module]),
       ],
-      { env: { ...process.env, ...environment } },
+      // On a desktop's own bus there may be one already, and this one would end at once.
+      { env: { ...process.env, ...environment, DBUS_SESSION_BUS_ADDRESS: undefined } },
     )
     await untilFile(socket)
     return running
