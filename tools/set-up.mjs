@@ -72,6 +72,12 @@ const TEST_NEEDS = {
     apt: ['fontconfig', 'fonts-noto-cjk'],
     other: 'google-noto-sans-cjk-fonts',
   },
+  /** Presses real keys; without it only the test of those is left out. */
+  keys: {
+    optional: true,
+    found: () => findOnPath(['xdotool']),
+    apt: ['xdotool'],
+  },
 }
 
 /** Ends with one sentence when something is missing that can't be installed from here. */

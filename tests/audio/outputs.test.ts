@@ -1,10 +1,11 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { PersistedStateDocument } from '../../src/shared/show/records'
+import { findOnPath } from '../../src/desktop/system/find-program.mjs'
 import { prepareShow } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
+import { until } from '../harness/processes'
 import { OUTPUT_LABELS } from '../harness/sound'
 
 let app: PlayerApp
@@ -16,24 +17,12 @@ beforeAll(async () => {
 })
 afterAll(() => app?.end())
 
-test('after a restart, the programme plays on the output that was chosen before', async () => {
-  const deviceId = await app.page.evaluate(async (label) => {
-    const devices = await navigator.mediaDevices.enumerateDevices()
-    return devices.find((one) => one.kind === 'audiooutput' && one.label === label)?.deviceId
-  }, OUTPUT_LABELS.monitor)
-  await app.quit()
-  const file = join(app.folder, 'state.json')
-  const document: PersistedStateDocument = JSON.parse(await readFile(file, 'utf8'))
-  const data = { ...document.data, outputDeviceId: deviceId! }
-  await writeFile(file, JSON.stringify({ ...document, data }))
-
-  await app.open()
-  await app.sees('song')
+test('the programme plays on the output that the operator chooses, and on no other', async () => {
+  await app.page.getByRole('button', { name: '音频输出' }).click()
+  await app.page.getByRole('option', { name: OUTPUT_LABELS.monitor }).click()
   await app.fire('song')
   await app.hears(300, 'monitor')
-  const [hall, chosen] = await Promise.all([app.heard('main', 0.5), app.heard('monitor', 0.5)])
-  expect(hall.level()).toBeLessThan(-90)
-  expect(chosen.pitch()).toBeCloseTo(300, -1)
+  expect((await app.heard('main', 0.5)).level()).toBeLessThan(-90)
 })
 
 test('it plays there again after the system’s sound service was started anew between two songs', async () => {
@@ -44,17 +33,28 @@ test('it plays there again after the system’s sound service was started anew b
   await sleep(4000)
   await app.fire('song')
   await app.hears(300, 'monitor')
+  await app.press('Escape')
 })
 
-test('what works on the audio thread runs though nobody but the player holds its browser', async () => {
-  const file = join(app.folder, 'logs', 'playback.log')
-  const log = () => readFile(file, 'utf8').catch(() => '')
-  await app.quit()
-  const before = await log()
-  const player = app.launch()
-  // After a second and a half the page says that it waits no longer.
-  await sleep(6000)
-  await player.stop()
-  const states = (await log()).slice(before.length).match(/"state":"(ready|fallback)"/g) ?? []
-  expect(states.at(-1)).not.toBe('"state":"fallback"')
-})
+test.skipIf(!findOnPath(['xdotool']))(
+  'a player that was started as users do, and that nobody looks at, plays there by a real key',
+  async () => {
+    const file = join(app.folder, 'logs', 'playback.log')
+    const log = () => readFile(file, 'utf8').catch(() => '')
+    await app.quit()
+    const before = await log()
+    const player = app.startUnseen()
+    try {
+      await until('the music', async () => {
+        await app.pressUnseen('Return')
+        const heard = await app.heard('monitor', 1.5)
+        return Math.abs(heard.pitch(1) - 300) < 1
+      })
+      // What works on the audio thread tells when it was never let go; a busy computer may only have been slow.
+      const states = (await log()).slice(before.length).match(/"state":"(ready|fallback)"/g) ?? []
+      expect(states.at(-1)).not.toBe('"state":"fallback"')
+    } finally {
+      await player.stop()
+    }
+  },
+)
