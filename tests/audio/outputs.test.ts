@@ -45,16 +45,17 @@ test.skipIf(!findOnPath(['xdotool']))(
     const before = await log()
     const player = app.startUnseen()
     try {
-      await until('the music', async () => {
+      const plays = async () => {
         await app.pressUnseen('Return')
-        const heard = await app.heard('monitor', 1.5)
-        return Math.abs(heard.pitch(1) - 300) < 1
-      })
-      // What works on the audio thread tells when it was never let go; a busy computer may only have been slow.
+        return Math.round((await app.heard('monitor', 1.5)).pitch(1)) === 300
+      }
+      await until('the music', plays, 40_000)
+      // What works on the audio thread tells when nobody has let it go; a busy computer may only be slow.
       const states = (await log()).slice(before.length).match(/"state":"(ready|fallback)"/g) ?? []
       expect(states.at(-1)).not.toBe('"state":"fallback"')
     } finally {
       await player.stop()
+      await app.open()
     }
   },
 )

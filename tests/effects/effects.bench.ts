@@ -15,7 +15,8 @@ beforeAll(async () => {
 })
 afterAll(() => app?.end())
 
-const SECONDS = 5
+/** The system counts in hundredths of a second for each process of the browser, and a drawing takes few of them. */
+const SECONDS = 20
 
 /** Processor time in milliseconds that a drawing takes beside the music. */
 async function costOf(what: 'spectrum' | 'ground' | 'nothing'): Promise<number> {
@@ -30,6 +31,7 @@ compare({
   name: 'an open spectrum, beside a bare canvas that is filled as often',
   atMost: 1.3,
   rounds: 3,
+  warmUp: false,
   ours: async () => (await costOf('spectrum')) - (await costOf('nothing')),
   yardstick: async () => (await costOf('ground')) - (await costOf('nothing')),
 })

@@ -23,7 +23,7 @@ const LEFT_ALONE = [
   'Page.handleJavaScriptDialog',
 ]
 
-/** For eyes, ears and hands. Others would give the player a screen, a network or rights that it doesn't have. */
+/** What eyes and hands need. Others would pretend a screen to the player that it doesn't have, or answer its requests. */
 const DOMAINS = [
   ...['Browser', 'Target', 'Page', 'DOM', 'Runtime', 'Log', 'Inspector', 'Network', 'Input'],
   ...['Debugger', 'HeapProfiler', 'Performance'],

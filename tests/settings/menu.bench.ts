@@ -5,6 +5,8 @@ import { PlayerApp } from '../harness/player-app'
 
 const CARDS = 3000
 const SOUNDING = 5
+/** Each press comes at another moment between two frames: a single one tells frames, and not how long it took. */
+const PRESSES = 10
 
 let full: PlayerApp
 let empty: PlayerApp
@@ -22,6 +24,12 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([full?.end(), empty?.end()]))
 
+async function openMenus(app: PlayerApp): Promise<number> {
+  let time = 0
+  for (let press = 0; press < PRESSES; press++) time += await openMenu(app)
+  return time
+}
+
 /** From the press to the frame that shows the menu. */
 async function openMenu({ page }: PlayerApp): Promise<number> {
   const time = await page.evaluate(async () => {
@@ -38,7 +46,7 @@ async function openMenu({ page }: PlayerApp): Promise<number> {
 compare({
   name: `the function menu opens over ${CARDS} cards, ${SOUNDING} of them sounding, beside an empty library`,
   atMost: 1.2,
-  ours: () => openMenu(full),
-  yardstick: () => openMenu(empty),
-  rounds: 25,
+  ours: () => openMenus(full),
+  yardstick: () => openMenus(empty),
+  rounds: 15,
 })
