@@ -53,3 +53,24 @@ test('a window that was made too small grows again, but never behind the systemâ
   }
   vi.useRealTimers()
 })
+
+test('a minimised window fills the screen although the system brings it back late', async () => {
+  const asked: string[] = []
+  let state = 'minimized'
+  const call = async (method: string, { bounds }: { bounds?: { windowState: string } }) => {
+    if (method === 'Browser.setWindowBounds') {
+      const wanted = bounds!.windowState
+      if (wanted !== 'normal' && state !== 'normal') throw new Error('Restore it to normal state first')
+      asked.push(wanted)
+      setTimeout(() => {
+        state = wanted
+      }, 50)
+    }
+    return { bounds: { windowState: state } }
+  }
+  const look = { width: 800, height: 600, minWidth: 0, minHeight: 0 }
+  const placement = new Placement(look, new Emitter<WindowEvents>(() => {}), true)
+  placement.attach({ call } as unknown as Session, 1)
+  await placement.set('fullscreen')
+  expect(asked).toEqual(['normal', 'fullscreen'])
+})

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type { Emitter } from '../../events'
 import type { WindowEvents, WindowLook } from '../../host'
@@ -53,6 +54,10 @@ type Size = Pick<WindowLook, 'width' | 'height' | 'minWidth' | 'minHeight'>
 /** The operator has let go of the window's edge. */
 const SETTLED_MS = 300
 
+/** How long a system may take to bring a window back, and how often it is asked. */
+const RESTORED_MS = 2000
+const ASK_MS = 20
+
 /** A zoomed page does not notice that its window changes, so the window is measured this often. */
 const MEASURE_MS = 250
 
@@ -98,9 +103,21 @@ export class Placement {
 
   async set(state: WindowState): Promise<void> {
     // The browser changes between the special states only by way of the normal one.
-    if (state !== 'normal') await this.#setBounds('normal')
+    if (state !== 'normal') {
+      await this.#setBounds('normal')
+      await this.#becomesNormal()
+    }
     await this.#setBounds(state)
     await this.measure()
+  }
+
+  /** The system takes its time to bring back a minimised window, and the browser refuses everything else until then. */
+  async #becomesNormal(): Promise<void> {
+    for (let waited = 0; waited < RESTORED_MS; waited += ASK_MS) {
+      const bounds = await this.#bounds()
+      if (!bounds || bounds.windowState === 'normal') return
+      await sleep(ASK_MS)
+    }
   }
 
   async measure(): Promise<void> {
