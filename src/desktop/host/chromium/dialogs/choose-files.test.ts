@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import { placeChooser } from './choose-files'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { temporaryFolder } from '../../../testing/folder'
+import { choosePlace, placeChooser } from './choose-files'
 
 const options = {
   title: '导出 "记录"',
@@ -50,3 +51,14 @@ test('a name without a folder is only a name', () => {
   expect(mac.args.join()).not.toContain('default location')
   expect(placeChooser('linux', 'save', named, only('kdialog'))?.args.at(-1)).toBe('./-1 minute.ombrix')
 })
+
+test.skipIf(process.platform === 'win32')(
+  'what has only a name is saved among the user’s things, not in the program’s folder',
+  async () => {
+    const home = await temporaryFolder()
+    vi.stubEnv('HOME', home)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const dialog = { program: 'sh', args: ['-c', 'pwd'] }
+    expect(await choosePlace(dialog, new AbortController().signal)).toBe(home)
+  },
+)

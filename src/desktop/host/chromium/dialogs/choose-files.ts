@@ -1,8 +1,10 @@
+import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import { ask, runPowerShell, powerShellText as text } from '../../../system/system-programs'
 import { powerShellPath } from '../../../system/windows-folder'
 import type { OpenDialog, SaveDialog } from '../../host'
 import type { Session } from '../browser/connection'
+import { userPath } from '../system/paths'
 
 type Options = Pick<SaveDialog, 'title' | 'button' | 'defaultPath' | 'filters'>
 type Purpose = 'save' | 'folder'
@@ -117,8 +119,11 @@ export async function choosePlace(
   { program, args }: SystemDialog,
   leaving: AbortSignal,
 ): Promise<string | null> {
+  // A name without a folder stands where the dialog program does, and that would be in our own folder.
+  const documents = userPath('documents')
+  const folder = existsSync(documents) ? documents : userPath('home')
   try {
-    return (await ask(program, args, { limitMs: 0, signal: leaving })) || null
+    return (await ask(program, args, { limitMs: 0, signal: leaving, folder })) || null
   } catch (error) {
     if (leaving.aborted || wasDismissed(program, error as Error & { code?: unknown })) return null
     throw error
