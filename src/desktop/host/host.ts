@@ -244,7 +244,8 @@ export interface PageRequest {
   page: PageId | null
 }
 
-export type Permission = 'fullscreen' | 'speaker-selection' | 'midi' | 'midiSysex' | 'media'
+export type Permission =
+  'fullscreen' | 'speaker-selection' | 'midi' | 'midiSysex' | 'media' | 'window-management'
 
 export interface PermissionRequest {
   permission: Permission | (string & {})

@@ -34,6 +34,7 @@ export function auxiliaryWindowOperations(
       const window = find(id)
       if (!window) return false
       if (action === 'fullscreen') window.setFullScreen(!window.fullScreen)
+      else if (action === 'minimise') window.minimise()
       else if (action === 'focus') {
         window.show()
         window.focus()

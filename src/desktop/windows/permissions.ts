@@ -3,7 +3,11 @@ import type { PermissionRequest } from '../host/host'
 import { sessionHeaders } from '../web/session-header'
 import { isAppUrl } from './links'
 
-const PAGE_PERMISSIONS = new Set(['fullscreen', 'speaker-selection', 'midi', 'midiSysex', 'media'])
+const PAGE_PERMISSIONS = new Set([
+  ...['fullscreen', 'speaker-selection', 'midi', 'midiSysex', 'media'],
+  // Where the screens lie: boards open on another one than the operator's.
+  'window-management',
+])
 
 type Windows = Pick<DesktopContext, 'host' | 'mainWindow' | 'auxiliaryWindows' | 'server'>
 

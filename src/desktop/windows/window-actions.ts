@@ -31,5 +31,11 @@ export function windowActions(context: Pick<DesktopContext, 'host' | 'mainWindow
       if (supported) window.close()
       return { supported }
     },
+    'ombrixDesktop.focusWindow': (window) => {
+      // Whoever has put it away wants it to stay there.
+      if (!isWindowVisible(window)) return false
+      window.focus()
+      return true
+    },
   }
 }

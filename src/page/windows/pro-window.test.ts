@@ -158,3 +158,23 @@ test.each([
   document.body.replaceChildren()
   expect(missesField(new KeyboardEvent('keydown', { key: ' ' }))).toBe(isMissed)
 })
+
+test('whoever comes back with the mouse from another screen has the keys here, unless he was writing there', async () => {
+  const focusWindow = vi.fn(async () => true)
+  vi.stubGlobal('ombrixDesktop', { focusWindow })
+  await openProWindow('monitor', '', 1200, 780, () => {})
+  const page = child.document
+  page.hasFocus = () => true
+  const comeBack = () => document.documentElement.dispatchEvent(new Event('mouseenter'))
+  comeBack()
+  expect(focusWindow).not.toHaveBeenCalled()
+
+  Object.defineProperty(child, 'screen', { value: { availLeft: 1600, availTop: 0 } })
+  const field = page.body.appendChild(page.createElement('textarea'))
+  field.focus()
+  comeBack()
+  expect(focusWindow).not.toHaveBeenCalled()
+  field.blur()
+  comeBack()
+  expect(focusWindow).toHaveBeenCalledOnce()
+})

@@ -7,6 +7,7 @@ import { installIcons } from '../controls/icon'
 import { endTyping, missesField, watchTyping } from '../keyboard/typing'
 import { ATTRIBUTE } from '../marks'
 import { COPIED_ATTRIBUTES, copyStyles } from './copied-look'
+import { keysFollowHand } from './keys-follow-hand'
 import { leaveFullScreen } from './leave-full-screen'
 import { localTitle } from './pro-window-title'
 
@@ -118,6 +119,7 @@ export async function openProWindow(
   onPageHide(window, dispose)
   child.addEventListener('keydown', (event) => void missesField(event), true)
   scope.add(watchTyping(child))
+  scope.add(keysFollowHand(child))
   onPageHide(child, () => {
     scope.dispose()
     // The operator has closed it.

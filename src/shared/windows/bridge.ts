@@ -10,7 +10,7 @@ export interface ProWindowState {
   visible: boolean
 }
 
-export type ProWindowAction = 'fullscreen' | 'focus' | 'close'
+export type ProWindowAction = 'fullscreen' | 'minimise' | 'focus' | 'close'
 
 function readFlag(value: unknown): [boolean] | null {
   return typeof value === 'boolean' ? [value] : null
@@ -36,6 +36,8 @@ export const windowsBridge = {
     minimizeWindow: request<() => { supported: boolean }>('window:minimize'),
     toggleMaximizeWindow: request<() => { supported: boolean; maximized: boolean }>('window:toggle-maximize'),
     closeWindow: request<() => { supported: boolean }>('window:close'),
+    /** In front of the page's further windows, and with the keys. */
+    focusWindow: request<() => boolean>('window:focus'),
   },
   ombrixProWindows: {
     setTheme: request<(id: string, theme: UiTheme) => boolean>('pro-window:theme'),

@@ -27,11 +27,12 @@ export interface ChromiumPlatform {
 
 /** What the browser calls the permissions that a page may ask for. */
 const NAMES: Readonly<
-  Record<Exclude<Permission, 'media'>, 'midi' | 'midiSysex' | 'speakerSelection' | null>
+  Record<Exclude<Permission, 'media'>, 'midi' | 'midiSysex' | 'speakerSelection' | 'windowManagement' | null>
 > = {
   midi: 'midi',
   midiSysex: 'midiSysex',
   'speaker-selection': 'speakerSelection',
+  'window-management': 'windowManagement',
   // Asked for by a click, and granted without a question.
   fullscreen: null,
 }
