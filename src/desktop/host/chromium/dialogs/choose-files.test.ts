@@ -1,3 +1,5 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../testing/folder'
 import { choosePlace, placeChooser } from './choose-files'
@@ -60,5 +62,19 @@ test.skipIf(process.platform === 'win32')(
     onTestFinished(() => void vi.unstubAllEnvs())
     const dialog = { program: 'sh', args: ['-c', 'pwd'] }
     expect(await choosePlace(dialog, new AbortController().signal)).toBe(home)
+  },
+)
+
+test.runIf(process.platform === 'linux')(
+  'a dialog that can’t read Chinese in the computer’s language is asked in another one',
+  async () => {
+    const program = join(await temporaryFolder(), 'yad')
+    const answer = (code: number) =>
+      writeFile(program, `#!/bin/sh\n[ "$LC_ALL" = C.UTF-8 ] || exit ${code}\necho /music`, { mode: 0o755 })
+    const choose = () => choosePlace({ program, args: [] }, new AbortController().signal)
+    await answer(255)
+    expect(await choose()).toBe('/music')
+    await answer(252)
+    expect(await choose()).toBe(null)
   },
 )

@@ -114,19 +114,26 @@ export function beforeAllWindows(script: readonly string[]): SystemDialog {
   return { program: powerShellPath(), args: ['-STA', ...runPowerShell([...start, ...script].join('\n'))] }
 }
 
+/** Linux dialogs refuse Chinese words where no language is set, or one that isn't installed. Every system has this. */
+const PLAIN_LANGUAGE = { LC_ALL: 'C.UTF-8' }
+
 /** Null when the operator chose nothing, or when the dialog was taken away by `leaving`. */
 export async function choosePlace(
-  { program, args }: SystemDialog,
+  dialog: SystemDialog,
   leaving: AbortSignal,
+  language: NodeJS.ProcessEnv = {},
 ): Promise<string | null> {
+  const { program, args } = dialog
   // A name without a folder stands where the dialog program does, and that would be in our own folder.
   const documents = userPath('documents')
   const folder = existsSync(documents) ? documents : userPath('home')
+  const environment = { ...process.env, ...language }
   try {
-    return (await ask(program, args, { limitMs: 0, signal: leaving, folder })) || null
+    return (await ask(program, args, { limitMs: 0, signal: leaving, folder, environment })) || null
   } catch (error) {
     if (leaving.aborted || wasDismissed(program, error as Error & { code?: unknown })) return null
-    throw error
+    if (process.platform !== 'linux' || language === PLAIN_LANGUAGE) throw error
+    return choosePlace(dialog, leaving, PLAIN_LANGUAGE)
   }
 }
 
