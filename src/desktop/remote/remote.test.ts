@@ -44,6 +44,13 @@ test('a phone loads its page, sees the show, and what it holds is left out', asy
   expect(remote.status().lanClientConnected).toBe(false)
 })
 
+test('what is long takes a small part of its length on the way', async () => {
+  const { link, ask } = await open()
+  const packed = await fetch(new URL('/remote.js', link))
+  expect(Number(packed.headers.get('content-length'))).toBeLessThan(1000)
+  expect(await packed.text()).toBe((await ask('/remote.js')).body)
+})
+
 test('phones learn how many text cards they don’t get', async () => {
   const { ask, askDisplay, remote } = await open()
   const kinds = [...new Array(100).fill('note'), ...new Array(100).fill('program')]

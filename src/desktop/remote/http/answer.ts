@@ -1,4 +1,6 @@
-import type { ServerResponse } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import { PHONE_HEADERS } from '../../lan/phone-headers'
 
 export interface Answer {
@@ -22,16 +24,30 @@ export class Refused extends Error {
   }
 }
 
-export function respond(
+const pack = promisify(gzip)
+/** Anything shorter is on its way as quickly as it is. */
+const WORTH_PACKING = 2048
+
+/** At the far end of a hall a phone would wait for the unpacked page three times as long. */
+const isWorthPacking = ({ headers }: IncomingMessage, type: string, content: string | Buffer): boolean =>
+  Buffer.byteLength(content) >= WORTH_PACKING &&
+  type !== 'image/png' &&
+  /\bgzip\b/.test(String(headers['accept-encoding']))
+
+export async function respond(
+  request: IncomingMessage,
   response: ServerResponse,
   { status, type = 'application/json; charset=utf-8', body }: Answer,
-): void {
+): Promise<void> {
+  const plain = typeof body === 'string' || Buffer.isBuffer(body) ? body : JSON.stringify(body)
+  const isPacked = isWorthPacking(request, type, plain)
+  const content = isPacked ? await pack(plain) : plain
   if (response.destroyed) return
-  const content = typeof body === 'string' || Buffer.isBuffer(body) ? body : JSON.stringify(body)
   response.writeHead(status, {
     ...PHONE_HEADERS,
     'Content-Type': type,
     'Content-Length': Buffer.byteLength(content),
+    ...(isPacked && { 'Content-Encoding': 'gzip' }),
   })
   response.end(content)
 }

@@ -44,14 +44,13 @@ export function phoneApi(desk: PhoneDesk): RequestListener {
     public: new RequestWindow(80),
   }
   return (request, response) => {
-    answer(desk, windows, request).then(
-      (given) => respond(response, given),
-      (error) => {
-        if (response.headersSent) return response.destroy()
+    answer(desk, windows, request)
+      .catch((error) => {
         const refused = error instanceof Refused ? error : new Refused(500, '远程控制处理失败')
-        respond(response, refused.answer)
-      },
-    )
+        return refused.answer
+      })
+      .then((given) => respond(request, response, given))
+      .catch(() => response.destroy())
   }
 }
 

@@ -7,6 +7,7 @@ import { ProRemote, type ProRemoteOptions } from '../service'
 
 export const PAGES: Pages = new Map([
   ['/', { type: 'text/html; charset=utf-8', content: Buffer.from('<meta content="__REMOTE_BASE__a.png">') }],
+  ['/remote.js', { type: 'text/javascript; charset=utf-8', content: Buffer.from('音乐'.repeat(5000)) }],
 ])
 
 /** What the page publishes of a small show. */
