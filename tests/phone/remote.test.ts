@@ -249,6 +249,14 @@ test('says what keeps it from the computer, and is back by itself', async () => 
   expect(await phone.page.locator('#message').textContent()).toContain('电脑播放不受影响')
   await context.setOffline(false)
   await phone.sees('● 已连接')
+
+  // On a slow network the page stands there for seconds before it can do anything.
+  await phone.page.route('**/remote.js', (route) => route.abort())
+  await phone.page.reload()
+  expect(await command('stopEsc').isDisabled()).toBe(true)
+  await phone.page.unrouteAll()
+  await phone.page.reload()
+  await phone.sees('● 已连接')
   // The browser itself writes down each request that found no network.
   phone.complaints.length = 0
 })
