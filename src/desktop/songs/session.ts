@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
-import { UploadLine } from './phones/line'
+import { SongLine } from './phones/line'
 
 /** Names a session or a file to those who have scanned the code. */
 export const token = (): string => randomBytes(24).toString('hex')
@@ -29,7 +29,7 @@ export class SongTransferSession {
   /** Answers that are under way. */
   readonly responses = new Set<ServerResponse>()
   readonly receipts = new Map<string, SongUploadReceipt>()
-  readonly line = new UploadLine()
+  readonly line = new SongLine()
   readonly #timer: NodeJS.Timeout
 
   constructor(files: readonly SharedSongFile[], lifetime: number, expired: () => void) {

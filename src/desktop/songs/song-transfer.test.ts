@@ -3,7 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { type IncomingHttpHeaders, request } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { SongTransferState } from '#shared/songs/records'
+import type { SongTransferState, SongTurn } from '#shared/songs/records'
 import { extractVideoAudio } from '../media/import/video-sound'
 import { openLibrary } from '../media/testing/library'
 import { ffmpegPath, makeTone } from '../media/testing/tones'
@@ -154,6 +154,19 @@ test('phones of another network are refused', async () => {
   const [url] = state.receive!.urls
   const here = { ...state, receive: { ...state.receive!, urls: [url!.replace('127.0.0.2', '127.0.0.1')] } }
   expect((await phoneOf(here, 'receive').ask('/')).status).toBe(403)
+})
+
+test('three songs are fetched at once, and who comes fourth learns when it is his turn', async () => {
+  const { transfer, song } = await openService()
+  const shared = await song('a.mp3', randomBytes(100))
+  const phone = phoneOf(await transfer.open('share', async () => [shared]), 'share')
+  const [{ href }] = (await phone.ask('/songs')).json() as [{ href: string }]
+  const ids = ['a', 'b', 'c', 'd'].map((letter) => letter.repeat(32))
+  const before = async (id?: string) => ((await phone.ask(`/turn/${id}`)).json() as SongTurn).before
+  for (const id of ids.slice(0, 3)) expect(await before(id)).toBe(0)
+  expect(await before(ids[3])).toBe(1)
+  expect((await phone.ask(`${href}?turn=${ids[0]}`)).status).toBe(200)
+  expect(await before(ids[3])).toBe(0)
 })
 
 test('without a network, or while nothing may open, no server stays behind', async () => {

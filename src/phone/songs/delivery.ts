@@ -1,19 +1,13 @@
-import { ASK_AGAIN_MS, type SongTurn } from '#shared/songs/records'
-import { ask, authorization, failureOf, LostConnection } from './computer'
+import { authorization, failureOf } from './computer'
+import { comesNext, type Turn } from './turn'
 
-const ANSWER_MS = 5000
-/** A break of the network that is shorter is nobody's concern. */
-const PATIENCE_MS = 10_000
 /** Somebody has been quicker, or an attempt that broke off isn't given up yet. */
 const TO_WAIT = [409, 429]
 
-export interface Delivery {
-  /** The same at every attempt: a song that has arrived already isn't kept twice. */
-  readonly id: string
+/** It has the same identifier at every attempt: a song that has arrived already isn't kept twice. */
+export interface Delivery extends Turn {
   readonly name: string
   readonly file: File
-  /** So many others are sent first. */
-  waits(before: number): void
   /** So much has gone out, up to 1. */
   goes(part: number): void
 }
@@ -26,35 +20,6 @@ export async function deliver(delivery: Delivery, signal: AbortSignal): Promise<
     if (!TO_WAIT.includes(status)) throw new Error(failureOf(responseText))
   }
 }
-
-/** Resolves when the song may be sent; with false when it needn't be, since it is there already, or called off. */
-async function comesNext({ id, waits }: Delivery, signal: AbortSignal): Promise<boolean> {
-  let heard = Date.now()
-  while (!signal.aborted) {
-    try {
-      const { before, arrived } = await Promise.race([ask<SongTurn>(`/turn/${id}`), silence(signal)])
-      if (before === 0) return !arrived && !signal.aborted
-      heard = Date.now()
-      waits(before)
-    } catch (error) {
-      if (!(error instanceof LostConnection) || Date.now() - heard > PATIENCE_MS) throw error
-    }
-    await pause(ASK_AGAIN_MS, signal)
-  }
-  return false
-}
-
-async function silence(signal: AbortSignal): Promise<never> {
-  await pause(ANSWER_MS, signal)
-  throw new LostConnection()
-}
-
-/** Ends early when the song is called off. */
-const pause = (ms: number, signal: AbortSignal) =>
-  new Promise<void>((resolve) => {
-    setTimeout(resolve, signal.aborted ? 0 : ms)
-    signal.addEventListener('abort', () => resolve())
-  })
 
 /** Resolves when the request is over, however it ended. */
 function send({ id, name, file, goes }: Delivery, signal: AbortSignal): Promise<XMLHttpRequest> {

@@ -4,6 +4,7 @@ import { sizeText } from '#shared/songs/size-text'
 import { make } from '../common/dom'
 import { deliver } from './delivery'
 import { addRow, type Row } from './rows'
+import { randomId } from './turn'
 import { uploadName } from './upload-name'
 
 interface UploadItem {
@@ -109,7 +110,3 @@ async function upload(item: UploadItem): Promise<void> {
   }
   item.attempt = null
 }
-
-/** Over plain HTTP browsers make no ready identifiers. */
-const randomId = () =>
-  Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => `0${byte.toString(16)}`.slice(-2)).join('')

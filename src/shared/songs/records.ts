@@ -56,12 +56,12 @@ export interface SongRules {
   readonly videoExtensions: readonly string[]
 }
 
-/** So long a phone that may not send yet waits until it asks again. */
+/** So long a phone that may not send or fetch yet waits until it asks again. */
 export const ASK_AGAIN_MS = 1000
 
-/** Whether a phone may send its next song. */
+/** Whether a phone may send, or fetch, its next song. */
 export interface SongTurn {
-  /** How many songs go first; it may send when there are none. */
+  /** How many songs go first; it may go when there are none. */
   readonly before: number
   /** The song is here already: only the answer had got lost. */
   readonly arrived: boolean

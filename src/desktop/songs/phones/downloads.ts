@@ -2,11 +2,18 @@ import { open } from 'node:fs/promises'
 import type { ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
 import { suffixOf } from '#shared/songs/names'
+import type { SongTurn } from '#shared/songs/records'
 import { problem } from '../problem'
 import type { SharedSongFile, SongTransferSession } from '../session'
 import { transferPacer } from '../transfer-pacer'
 
 const MAX_AT_ONCE = 3
+
+/** Whether a phone may fetch its next song now. It keeps that place until it comes for the song. */
+export function turnToFetch(id: string, { line, responses }: SongTransferSession): SongTurn {
+  const others = line.ask(id) + responses.size
+  return { before: Math.max(0, others + 1 - MAX_AT_ONCE), arrived: false }
+}
 
 /** Sends one song as it stands in the store. */
 export async function sendSong(

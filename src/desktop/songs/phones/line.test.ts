@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { UploadLine } from './line'
+import { SongLine } from './line'
 
 test('phones keep their order while they ask, and one that is gone holds up nobody', () => {
   vi.useFakeTimers()
-  const line = new UploadLine()
+  const line = new SongLine()
   const ask = (...ids: string[]) => ids.map((id) => line.ask(id))
   expect(ask('a', 'b', 'c')).toEqual([0, 1, 2])
   vi.advanceTimersByTime(4000)

@@ -2,10 +2,10 @@
 const GONE_MS = 6000
 
 /**
- * Songs that wait to be sent, in the order in which their phones asked. Each song has a place of its own: a phone
+ * Songs that wait to be sent or fetched, in the order in which their phones asked. Each song has a place of its own: a phone
  * with a whole album goes behind the others again after every song.
  */
-export class UploadLine {
+export class SongLine {
   /** When each was asked for last. */
   readonly #places = new Map<string, number>()
 

@@ -8,7 +8,7 @@ import type { SongInbox } from '../inbox/inbox'
 import { problem } from '../problem'
 import type { SongTransferSession } from '../session'
 import { json } from './answer'
-import { sendSong } from './downloads'
+import { sendSong, turnToFetch } from './downloads'
 import type { PageFile } from './pages'
 import type { Peers } from './peers'
 import { takeUpload, turnOf } from './uploads'
@@ -54,25 +54,30 @@ export async function route(
     (headers.origin === undefined || headers.origin === `http://${host}`) &&
     isNeighbour(socket, desk.entries())
   if (!desk.allowed() || !isKnown) throw refuse(STRANGER)
-  const path = pathOf(request.url, host)
+  const { pathname: path, searchParams } = readTarget(request.url, host)
 
   if (method === 'GET' && path === '/favicon.ico') return void response.writeHead(204).end()
   const page = method === 'GET' ? desk.page.get(path) : undefined
   if (page) return void response.writeHead(200, { 'Content-Type': page.type }).end(page.data)
 
   const asking = method === 'GET' ? TURN.exec(path)?.[1] : undefined
-  const mode = path === '/upload' || asking ? 'receive' : 'share'
-  const session = desk.session(mode)
+  const holdsKeyOf = (session: SongTransferSession | null) =>
+    session !== null && sameSecret(headers.authorization, `Bearer ${session.key}`)
+  const fetches = path !== '/upload' && !(asking && holdsKeyOf(desk.session('receive')))
+  const session = desk.session(fetches ? 'share' : 'receive')
   const key = method === 'GET' ? FILE.exec(path)?.[1] : undefined
   const file = session?.files.find((shared) => sameSecret(key, shared.key))
-  const holdsKey = session && sameSecret(headers.authorization, `Bearer ${session.key}`)
+  const holdsKey = holdsKeyOf(session)
   if (!session?.isOpen || !(file || holdsKey)) throw refuse('二维码已失效，请向音控师获取新码')
 
   if (method === 'GET' && path === '/upload') {
     const rules: SongRules = { maxSize: desk.inbox.policy.file, ...desk.kinds }
     return json(response, 200, rules)
   }
-  if (asking) return json(response, 200, turnOf(asking, session, desk.inbox))
+  if (asking) {
+    const turn = fetches ? turnToFetch(asking, session) : turnOf(asking, session, desk.inbox)
+    return json(response, 200, turn)
+  }
   if (method === 'GET' && path === '/songs') {
     const songs = session.files.map(
       ({ name, size, key }): OfferedSong => ({ name, size, href: `/get/${key}` }),
@@ -80,6 +85,7 @@ export async function route(
     return json(response, 200, songs)
   }
   session.responses.add(response)
+  if (file) session.line.leave(searchParams.get('turn') ?? '')
   try {
     if (method === 'POST' && path === '/upload') await takeUpload(request, response, session, desk.inbox)
     else if (file) await sendSong(response, session, file, desk.isPlaying)
@@ -89,9 +95,9 @@ export async function route(
   }
 }
 
-function pathOf(target = '', host: string): string {
+function readTarget(target = '', host: string): URL {
   if (!URL.canParse(target, `http://${host}`)) throw problem(400, '无效的传输地址')
-  return new URL(target, `http://${host}`).pathname
+  return new URL(target, `http://${host}`)
 }
 
 /** Whether both ends of a connection are in one network of this computer. */
