@@ -75,16 +75,19 @@ export function createImports(
     if (plans) addPlans(plans)
   }
 
-  /** Behind those of this computer. */
-  function addPlans({ enabled, rules: imported }: ScheduleSettings): void {
+  /** Behind those of this computer. What one side's switch kept silent stays so when the other's is on. */
+  function addPlans(imported: ScheduleSettings): void {
     const { value: own, known } = schedule.plans.get()
-    const rules = [...own.rules, ...imported]
+    const enabled = own.enabled || imported.enabled
+    const rules = [own, imported].flatMap((plans) =>
+      plans.enabled === enabled ? plans.rules : plans.rules.map((rule) => ({ ...rule, enabled: false })),
+    )
     if (!known) {
       ops.notify('定时计划保存失败，请重新设置', 'error')
     } else if (rules.length > MAX_SCHEDULE_RULES) {
       ops.notify('演出已导入，定时计划未追加：本机计划总数将超过 128 条，请整理后重新导入计划。', 'error')
     } else {
-      schedule.change({ enabled: own.enabled || enabled, rules })
+      schedule.change({ enabled, rules })
     }
   }
 

@@ -5,6 +5,7 @@ import type { ShowExportContent, ShowExportPayload } from '#shared/packages/reco
 import type { ImportedSettings, SectionId } from '#shared/packages/settings'
 import { normalizeUiPreferences } from '#shared/preferences/ui-preferences'
 import type { Project } from '#shared/show/records'
+import { testRule } from '#shared/testing/schedule'
 import type { Answers } from '../bridge/joined'
 import { createTestDesktop } from '../testing/desktop'
 import { go, type TestPlayer, testLibrary, testShow } from '../testing/player'
@@ -234,6 +235,29 @@ it('a refused import comes back with its reason and what was chosen, and what th
   expect(player.store.get().errorNotice).toBe(null)
   expect(player.names()).toEqual(['Gala'])
 })
+
+it.each([
+  [false, true, [false, true]],
+  [true, false, [true, false]],
+  [false, false, [true, true]],
+])(
+  'plans that were switched off (here %s, in the package %s) start no music after an import',
+  async (here, there, on) => {
+    const plans = (enabled: boolean, id: string) => ({
+      enabled,
+      rules: [testRule({ id, projectId: 'show', categoryId: 'category', trackId: 'a' })],
+    })
+    const player = await open(
+      [imported('New', 'b')],
+      { 'ombrixProSettings.get': (key) => (key === 'schedule' ? plans(here, 'own') : null) },
+      { importedSettings: { schedule: plans(there, 'new') } },
+    )
+    await player.import(['schedule'])
+    await player.advance(1)
+    const { enabled, rules } = player.schedule.plans.get().value
+    expect([enabled, rules.map((rule) => rule.enabled)]).toEqual([here || there, on])
+  },
+)
 
 it('what is exported is the library as it was when the dialog opened', async () => {
   const sent: ShowExportPayload[] = []
