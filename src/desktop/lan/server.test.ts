@@ -60,6 +60,13 @@ test.each([
   await close()
 })
 
+test('a connection that was opened in advance ends without an answer that its first request would read', async () => {
+  const server = createServer({ headersTimeout: 50, connectionsCheckingInterval: 20 })
+  const { port, close } = await openServer(server, { address: '127.0.0.1', port: 0, answersNonsense: true })
+  expect(await answerTo(connect(port, '127.0.0.1'))).toBe('')
+  await close()
+})
+
 test('a server that finds its port taken can have another one', async () => {
   const listening = { address: '127.0.0.1', port: 0, answersNonsense: true } as const
   const first = await openServer(createServer(), listening)

@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import type { Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
+import { errorCode } from '../storage/files'
 
 export interface Listening {
   /** This computer alone, or every network that it is part of. */
@@ -33,8 +34,10 @@ export async function openServer(
     sockets.add(socket)
     socket.once('close', () => sockets.delete(socket))
   })
-  server.on('clientError', (_error, socket) => {
-    if (answersNonsense && socket.writable) {
+  server.on('clientError', (error, socket) => {
+    // Browsers open connections in advance. One that nobody has used yet would have this for the answer to its request.
+    const isLate = errorCode(error) === 'ERR_HTTP_REQUEST_TIMEOUT'
+    if (answersNonsense && !isLate && socket.writable) {
       socket.end('HTTP/1.1 400 Bad Request\r\n\r\n', () => socket.destroy())
     } else socket.destroy()
   })
