@@ -172,6 +172,8 @@ test('swipes over the pad fire the cue that it names, and text cards stand there
   await phone.drag(pad, { x: pad.x, y: pad.y - 90 })
   await app.hears(800)
   await expect.poll(() => next.textContent()).not.toBe('third')
+  // So soon, the phone takes it for a shaking finger.
+  await sleep(1000)
   await phone.drag(pad, { x: pad.x, y: pad.y - 90 })
   await expect.poll(() => page.locator('#pad-status').textContent()).toBe('已到最后一首音乐')
   // The browser itself writes down each refusal.

@@ -450,7 +450,6 @@ type InnerOps =
   | 'advanceAfterFailure'
   | 'advanceSequential'
   | 'captureNavigationScope'
-  | 'cardAfterEnd'
   | 'changeOutputDevice'
   | 'clearNavigationVisual'
   | 'commitShowNavigation'

@@ -90,6 +90,11 @@ export function watchDeck(core: PlayerCore, id: string, deck: Deck): void {
     }
     // A start that is under way fails by itself.
     if (!deck.playRequested || deck.pending || !error || error.code === LOAD_ABORTED) return
+    // It only fades to its stop.
+    if (deck.stopRequest) {
+      deck.stopRequest.finish()
+      return
+    }
     ops.failPlayback(card.latest(), deck, MEDIA_FAILED)
     void ops.advanceAfterFailure(id)
   }

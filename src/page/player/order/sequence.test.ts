@@ -254,6 +254,18 @@ it('a file that is gone or breaks off silences no sequence, and the next round p
   expect(player.heard()).toEqual({})
 })
 
+it('a file that breaks off while its song fades to a stop starts no other one', async () => {
+  const player = await run([short('a'), short('b')])
+  player.ops.chooseCategory('category')
+  await player.open('a')
+  await player.advance(1)
+  player.ops.stopSelectedDecks(['a'], 'rewind', 2)
+  await player.advance(0.5)
+  player.media('a').fail(2)
+  await player.advance(1)
+  expect(player.heard()).toEqual({})
+})
+
 it('an operator who takes over while a card of the sequence fails has the last word', async () => {
   const player = await run([short('a'), short('slow'), short('b')])
   player.ops.chooseCategory('category')
