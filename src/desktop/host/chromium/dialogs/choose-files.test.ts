@@ -24,8 +24,10 @@ test('Linux takes the dialog program that is installed', () => {
       '--file-filter=JSON | *.json',
     ],
   })
-  // A pattern for files would turn all folders grey.
-  expect(placeChooser('linux', 'folder', options, only('zenity'))?.args.join()).not.toContain('filter')
+  // A pattern for files would turn all folders grey; without the last slash it begins one folder higher.
+  expect(
+    placeChooser('linux', 'folder', { ...options, defaultPath: '/music' }, only('zenity'))?.args,
+  ).toEqual(['--file-selection', '--directory', '--title=导出 "记录"', '--filename=/music/'])
   expect(placeChooser('linux', 'folder', { title: 'x' }, only('kdialog'))?.args).toEqual([
     '--title',
     'x',

@@ -45,6 +45,8 @@ export function placeChooser(
     }
   }
   const zenity = program.endsWith('zenity')
+  // Without the slash a dialog for folders begins above the folder, and with it selected: one key would import it all.
+  const begin = purpose === 'folder' && defaultPath ? `${defaultPath}/` : defaultPath
   return {
     program,
     args: [
@@ -52,7 +54,7 @@ export function placeChooser(
       ...(zenity ? ['--file-selection'] : ['--file', '--center', '--width=800', '--height=600']),
       ...(purpose === 'save' ? ['--save', '--confirm-overwrite'] : ['--directory']),
       ...(title ? [`--title=${title}`] : []),
-      ...(defaultPath ? [`--filename=${defaultPath}`] : []),
+      ...(begin ? [`--filename=${begin}`] : []),
       ...patterns.map(({ name, list }) => `--file-filter=${name} | ${list}`),
       ...(!zenity && button ? ['--button=gtk-cancel:1', `--button=${button}:0`] : []),
     ],
