@@ -17,8 +17,11 @@ export interface ImportLocationsOptions {
   log: Log
 }
 
-/** The dialog doesn't wait any longer for a network folder that may have gone. */
-const LOOK_MS = 1_000
+/**
+ * The dialog doesn't wait any longer for a network folder that may have gone. The process that looks starts first, and
+ * needs more than a second for it on a weak computer that plays and imports.
+ */
+const LOOK_MS = 3_000
 
 /** The folders in which the operator last found something to import. */
 export class ImportLocations {
