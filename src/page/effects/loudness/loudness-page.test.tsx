@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestDesktop } from '../../testing/desktop'
 import { createPage } from '../../testing/draw'
 import { go, type TestPlayer, testLibrary, testShow } from '../../testing/player'
+import { LoudnessAtWork } from './at-work'
 import { LoudnessPage } from './loudness-page'
 
 let page: ReturnType<typeof createPage>
@@ -88,4 +89,15 @@ test('a plan needs every card measured, and rests while the show is locked', asy
   await settle(() => player.store.set({ showLocked: true }))
   expect(apply().disabled).toBe(true)
   expect(document.querySelector('[data-state=warning]')!.textContent).toBe('请先解除演出锁和时间码跟随。')
+})
+
+test('whoever left the page while it measures finds the way back', async () => {
+  player.select('a')
+  await choose('selected')
+  await press('检测所选范围')
+  await page.draw(<LoudnessAtWork />)
+  await press('正在处理…')
+  expect(player.store.get().settingsTab).toBe('loudness')
+  await settle(measured)
+  expect(document.querySelector('button')).toBe(null)
 })
