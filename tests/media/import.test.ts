@@ -5,22 +5,25 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { makeTone } from '../../src/desktop/media/testing/tones'
 import type { PersistedState } from '../../src/shared/show/records'
 import { isLoadablePersistedState } from '../../src/shared/show/saved/library-check'
-import { chooseFiles, dropFiles } from '../harness/files'
+import { type Choosers, fakeChoosers } from '../harness/choosers'
+import { dropFiles } from '../harness/files'
 import { writePreferences } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
 import { until } from '../harness/processes'
 import { makeSongs } from '../harness/songs'
 
 let music: string
+let choosers: Choosers
 let app: PlayerApp
 beforeAll(async () => {
   music = await mkdtemp(join(tmpdir(), 'music-'))
-  app = await PlayerApp.prepare({ sound: true })
+  choosers = await fakeChoosers()
+  app = await PlayerApp.prepare({ sound: true, environment: choosers.environment })
   await writePreferences(app.folder, { doubleClickPlay: true })
   await app.open()
 })
 afterAll(async () => {
-  await app?.end()
+  await Promise.all([app?.end(), choosers?.end()])
   await rm(music, { recursive: true, force: true })
 })
 
@@ -41,7 +44,8 @@ test('music comes in by the button and by a drop, plays, and is back after a res
   const [opening, finale] = await Promise.all([tone('opening.mp3', 300), tone('finale.wav', 800)])
   await app.click('添加音乐')
   const menu = await app.window('选择音乐文件')
-  await chooseFiles(app.page, [opening], () => menu.getByText('选择音乐文件').click())
+  await choosers.answer(opening)
+  await menu.getByText('选择音乐文件').click()
   const { x, y, width, height } = (await (await readyCard('opening')).boundingBox())!
   await dropFiles(app.page, [finale], { x: x + width / 4, y: y + height / 2 })
   await (await readyCard('finale')).dblclick()

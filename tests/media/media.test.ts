@@ -117,9 +117,9 @@ test('a dropped folder of all kinds of music ends up playable, or with the reaso
   })
 })
 
-test('files are picked in the dialog of the system', async () => {
+test('files are picked in the browser’s own dialog where no other is installed', async () => {
   const song = await makeTone(join(music, 'picked.wav'))
-  app = await PlayerApp.open()
+  app = await PlayerApp.open({ environment: { PATH: '' } })
   const answer = app.page.evaluate(() => window.ombrixDesktop!.selectAudioFiles())
   const menu = await app.window('选择音乐文件')
   await chooseFiles(app.page, [song], () => menu.getByText('选择音乐文件').click())

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Choosers, fakeChoosers } from '../harness/choosers'
-import { chooseFiles, dropFiles } from '../harness/files'
+import { dropFiles } from '../harness/files'
 import { prepareShow, writePreferences } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
 import { until } from '../harness/processes'
@@ -41,7 +41,7 @@ test('a show travels in one file to another player, and plays there', async () =
   execFileSync('gzip', ['-t', '-S', '.ombrix', target])
 
   await second.click('演出导入')
-  await chooseFiles(second.page, [target], () => second.click('选择演出包'))
+  await second.click('选择演出包')
   await second.click('确认导入')
   await second.sees('已恢复，共 2 首音乐')
   await second.page.locator('.track-card', { hasText: 'b' }).dblclick()

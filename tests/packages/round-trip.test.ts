@@ -6,7 +6,6 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ShowPackageManifest } from '../../src/desktop/packages/format/manifest'
 import { type Choosers, fakeChoosers } from '../harness/choosers'
-import { chooseFiles } from '../harness/files'
 import { writePreferences } from '../harness/library'
 import { PlayerApp } from '../harness/player-app'
 import { prepareEvening } from './evening'
@@ -61,8 +60,9 @@ function withoutFindings(key: string, value: unknown): unknown {
 }
 
 const importShow = async (unwanted: readonly string[] = []) => {
+  await choosers.answer(packed)
   await second.click('演出导入')
-  await chooseFiles(second.page, [packed], () => second.click('选择演出包'))
+  await second.click('选择演出包')
   await second.sees('确认导入')
   const dialog = second.page.getByRole('dialog')
   for (const section of unwanted) await dialog.getByText(section, { exact: true }).click()

@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../testing/folder'
-import { choosePlace, placeChooser } from './choose-files'
+import { choosePlace, filesChooser, placeChooser } from './choose-files'
 
 const options = {
   title: '导出 "记录"',
@@ -35,6 +35,23 @@ test('Linux takes the dialog program that is installed', () => {
     '.',
   ])
   expect(placeChooser('linux', 'save', options, () => null)).toBe(null)
+})
+
+test('songs are chosen within a folder, whatever case their endings have', () => {
+  const songs = { defaultPath: '/music', kind: 'files', several: true } as const
+  const filters = [
+    { name: '音频', extensions: ['mp3', 'wav'] },
+    { name: '所有文件', extensions: ['*'] },
+  ]
+  expect(filesChooser('linux', { ...songs, filters }, only('zenity'))?.args).toEqual([
+    '--file-selection',
+    '--multiple',
+    '--separator=\n',
+    '--filename=/music/',
+    '--file-filter=音频 | *.mp3 *.MP3 *.wav *.WAV',
+    '--file-filter=所有文件 | *',
+  ])
+  expect(filesChooser('win32', songs, only('zenity'))).toBe(null)
 })
 
 test('names of files never become part of a script', () => {

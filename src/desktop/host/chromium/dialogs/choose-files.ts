@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { basename } from 'node:path'
+import { basename, join } from 'node:path'
 import { ask, runPowerShell, powerShellText as text } from '../../../system/system-programs'
 import { powerShellPath } from '../../../system/windows-folder'
 import type { OpenDialog, SaveDialog } from '../../host'
@@ -144,6 +144,36 @@ function wasDismissed(program: string, { code, message }: Error & { code?: unkno
   if (program === 'osascript') return message.includes('(-128)')
   return code === 1 || (program.endsWith('yad') && code === 252)
 }
+
+/**
+ * The system's dialog for files on Linux; null where the browser's own one serves. There that takes a double click and
+ * Enter for "Cancel", unless the desktop lends it another one. The answer has a line for each file.
+ */
+export function filesChooser(
+  platform: string,
+  { title, defaultPath, several, filters = [] }: OpenDialog,
+  findOnPath: (names: readonly string[]) => string | null,
+): SystemDialog | null {
+  const program = platform === 'linux' ? findOnPath(['zenity']) : null
+  if (!program) return null
+  return {
+    program,
+    args: [
+      '--file-selection',
+      ...(several ? ['--multiple', '--separator=\n'] : []),
+      ...(title ? [`--title=${title}`] : []),
+      // Without the stroke, the folder would be chosen instead of opened.
+      ...(defaultPath ? [`--filename=${join(defaultPath, '/')}`] : []),
+      ...filters.map(
+        ({ name, extensions }) => `--file-filter=${name} | ${extensions.map(anyCase).join(' ')}`,
+      ),
+    ],
+  }
+}
+
+/** Recorders and old computers write SONG.MP3. */
+const anyCase = (extension: string) =>
+  extension === '*' ? '*' : `*.${extension} *.${extension.toUpperCase()}`
 
 /** The browser's own dialog for files, and the native paths of what was chosen there. */
 export async function chooseFiles(session: Session, options: OpenDialog): Promise<string[]> {

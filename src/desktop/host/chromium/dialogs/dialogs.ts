@@ -11,7 +11,7 @@ import type {
   ShownProgress,
 } from '../../host'
 import type { Session } from '../browser/connection'
-import { chooseFiles, choosePlace, placeChooser } from './choose-files'
+import { chooseFiles, choosePlace, filesChooser, placeChooser, type SystemDialog } from './choose-files'
 import type { DialogWindows, ModalParent } from './dialog-window'
 import { showErrorBox } from './error-box'
 import { buttonId, messagePage, PLAIN_COLOURS } from './message-box'
@@ -40,6 +40,8 @@ export class Dialogs implements HostDialogs {
       const folder = await this.#choosePlace('folder', options)
       return folder === null ? [] : [folder]
     }
+    const chooser = filesChooser(process.platform, options, findOnPath)
+    if (chooser) return (await this.#ask(chooser, options))?.split('\n') ?? []
     const window = (options.parent as ModalParent | undefined) ?? this.#anyWindow()
     if (!window) return []
     const chosen = chooseFiles(await window.session(), options)
@@ -146,11 +148,17 @@ export class Dialogs implements HostDialogs {
   async #choosePlace(purpose: 'save' | 'folder', options: OpenDialog | SaveDialog): Promise<string | null> {
     const chooser = placeChooser(process.platform, purpose, options, findOnPath)
     if (!chooser) throw new Error(t('系统没有可用的文件对话框，请安装 zenity 后重试'))
+    return this.#ask(chooser, options)
+  }
+
+  async #ask(
+    chooser: SystemDialog,
+    { parent, signal }: Pick<OpenDialog, 'parent' | 'signal'>,
+  ): Promise<string | null> {
     // The dialog is a program of its own. It can come to lie behind the window, so that goes on hearing the stop key;
     // and left open, it would keep this program from ending.
     const leaving = new AbortController()
-    const stop = options.parent?.on('closed', () => leaving.abort())
-    const { signal } = options
+    const stop = parent?.on('closed', () => leaving.abort())
     try {
       return await choosePlace(chooser, signal ? AbortSignal.any([leaving.signal, signal]) : leaving.signal)
     } finally {
