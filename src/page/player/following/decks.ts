@@ -92,21 +92,28 @@ export function createFollowerDecks(core: PlayerCore, { replaced, started }: Oth
     ops.removePlaying(id)
   }
 
-  /** Ends when the decoder waits where the host is at this moment: moving it takes its time, now more, now less. */
+  /**
+   * Ends when the decoder waits where the host is at this moment: moving it takes its time, now more, now less. It is on its
+   * way already, to where the host was when the start began.
+   */
   async function meet(deck: Deck, run: JoinedRun, wanted: () => boolean): Promise<void> {
     const wait = (ms: number) => new Promise<void>((resolve) => env.timer(ms, resolve))
-    /** Milliseconds. The first move often takes longer: by the next one the data is there. */
-    const taken: number[] = []
-    while (taken.length < MOST_MOVES && wanted()) {
+    /** Milliseconds that the present move still takes. */
+    const arrival = async () => {
       const begun = env.now()
-      const ahead = Math.max(LEAST_AHEAD_MS, ...taken.slice(1).map((ms) => SPARE * ms))
-      deck.moveTo(run.position(ahead))
       const { audio } = deck
       const moves = () => !audio.error && (audio.seeking || audio.readyState < HAVE_FUTURE_DATA)
       while (moves() && wanted() && env.now() < begun + LONGEST_MOVE_MS) await wait(LOOK_MS)
-      const took = env.now() - begun
+      return env.now() - begun
+    }
+    // Most of its time goes into the data, which the next ones find there. One that interrupts it takes as long again.
+    await arrival()
+    let ahead = LEAST_AHEAD_MS
+    for (let moves = 0; moves < MOST_MOVES && wanted(); moves++) {
+      deck.moveTo(run.position(ahead))
+      const took = await arrival()
       if (took <= ahead) return wait(ahead - took)
-      taken.push(took)
+      ahead = Math.max(ahead, SPARE * took)
     }
   }
 
