@@ -5,9 +5,11 @@ import { canBegin, FOLLOW_TITLES } from './follow-state'
 import type { SyncState } from './sync'
 import { useProSync } from './use-sync'
 
-/** What a host starts while followers lack music may be heard in its own hall alone. */
-const stateText = ({ status, follow }: SyncState): string =>
-  status.peersWithoutMusic > 0 ? '跟随机缺少音乐' : FOLLOW_TITLES[follow]
+/** What a host starts while followers wait or lack music may be heard in its own hall alone. */
+function stateText({ status, follow }: SyncState): string {
+  if (status.peersPaused > 0) return '跟随机已暂停'
+  return status.peersWithoutMusic > 0 ? '跟随机缺少音乐' : FOLLOW_TITLES[follow]
+}
 
 export const syncFeature: Feature = {
   id: 'sync',

@@ -15,6 +15,7 @@ export const NO_SESSION: SessionStatus = {
   hostEnded: false,
   peers: [],
   peersWithoutMusic: 0,
+  peersPaused: 0,
   versions: [],
   lostFiles: [],
   addresses: [],

@@ -110,6 +110,8 @@ export interface SyncStatus {
   readonly peers: readonly SyncPeer[]
   /** Those that lack music of the show, and follow once they have it. */
   readonly peersWithoutMusic: number
+  /** Those that wait, since this host has another show open than the one that they follow. */
+  readonly peersPaused: number
   /** Of a host. */
   readonly versions: readonly SyncVersion[]
   /** Of a host: files of the show that are gone, so that nobody can be sent it with them. */

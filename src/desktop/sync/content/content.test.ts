@@ -119,6 +119,7 @@ test('the host opens another show and comes back: its follower pauses and goes o
   await host.sync.setContent(snapshotOf([other], 'Other', 'show-2'))
   const binding = { state: 'suspended', hostProjectName: 'Other', projectName: 'Show' }
   await expect.poll(() => follower.sync.status()).toMatchObject({ connected: false, projectBinding: binding })
+  expect(host.sync.status().peersPaused).toBe(1)
   // It says nothing of what it plays, but it is there.
   for (let second = 0; second < 4; second += 1) {
     const news = follower.statuses.length
@@ -134,6 +135,7 @@ test('the host opens another show and comes back: its follower pauses and goes o
       connected: true,
       projectBinding: { state: 'following', revision: 3 },
     })
+  expect(host.sync.status().peersPaused).toBe(0)
   expect([contentOf(follower), follower.contents]).toEqual([null, []])
 })
 

@@ -142,6 +142,7 @@ export class HostSession {
 
   status(ownAddresses: readonly string[]): SessionStatus {
     const peers = [...this.#peers.values()]
+    const active = this.active()
     return {
       project: this.#project,
       globalStopRevision: this.#globalStopRevision,
@@ -153,7 +154,8 @@ export class HostSession {
       hostSilent: false,
       hostEnded: false,
       peers: peers.map(({ facts }) => facts),
-      peersWithoutMusic: this.active().filter(({ pending }) => pending).length,
+      peersWithoutMusic: active.filter(({ pending }) => pending).length,
+      peersPaused: peers.length - active.length,
       versions: versionsOf(peers),
       lostFiles: this.#content.lost,
       addresses: ownAddresses.map((address) => `${address}:${this.port}`),

@@ -42,7 +42,7 @@ const LIMITS: readonly (readonly [SyncCapability, string])[] = [
 
 function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (failed: boolean) => void }) {
   const sync = useProSync()
-  const { code = '', peers, peersWithoutMusic, addresses, discovery } = sync.status
+  const { code = '', peers, peersPaused, peersWithoutMusic, addresses, discovery } = sync.status
   return (
     <>
       <div className="sync-own-code">
@@ -89,6 +89,11 @@ function Leading({ leftOut, onCopyFailed }: { leftOut: number; onCopyFailed: (fa
             <li key={at}>{name}</li>
           ))}
         </ul>
+      )}
+      {peersPaused > 0 && (
+        <p className="note" role="status">
+          {t('{0} 台跟随机已暂停跟随，主机切回它们跟随的演出后自动恢复。', [peersPaused])}
+        </p>
       )}
       {peersWithoutMusic > 0 && (
         <p className="note" role="status">
