@@ -211,8 +211,6 @@ export class HostSession {
     for (const peer of this.#peers.values()) {
       peer.pending = true
       peer.isLed = false
-      peer.settings = 0
-      peer.settingsSent = 0
       peer.send({ type: 'project-state', project: next, globalStopRevision: this.#globalStopRevision })
     }
     this.#tools.changed()
