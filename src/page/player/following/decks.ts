@@ -33,6 +33,8 @@ export interface FollowerCard {
   readonly unsettled: boolean
   /** It waits there, as the operator's own pause would let it. */
   readonly held: boolean
+  /** It fades to its stop. */
+  readonly stops: boolean
 }
 
 /** A card that sounds elsewhere already. */
@@ -171,7 +173,8 @@ export function createFollowerDecks(core: PlayerCore, { replaced, started }: Oth
       const paused = memory.pausedPlayback.get(id)
       if (!deck) {
         if (!paused) return undefined
-        return { position: paused.position, playing: false, pending: false, unsettled: false, held: true }
+        const { position } = paused
+        return { position, playing: false, pending: false, unsettled: false, held: true, stops: false }
       }
       return {
         position: deck.position,
@@ -179,6 +182,7 @@ export function createFollowerDecks(core: PlayerCore, { replaced, started }: Oth
         pending: deck.pending,
         unsettled: deck.seekTransition !== undefined || deck.audio.seeking || deck.waiting,
         held: paused !== undefined,
+        stops: deck.stopRequest !== undefined,
       }
     },
 

@@ -238,6 +238,25 @@ test('when the host is lost the music goes on, and the keys count at once', asyn
   expect(deck('b')!.phase).toBe('sounding')
 })
 
+test('music that went on beside a lost host is not started anew once this computer follows again', async () => {
+  const { player, host, deck } = await follow([here('a')])
+  await host.plays({ 'host-a': { position: 5 } })
+  await player.advance(1)
+  const { generation } = deck('a')!
+  await host.lost()
+  await player.advance(10)
+  void player.sync.start({ role: 'follower', host: '127.0.0.1', code: '123456' })
+  await settle()
+  await player.advance(0)
+  await host.settings()
+  await host.plays({ 'host-a': { position: 16.1 } })
+  await player.advance(0.1)
+  expect(deck('a')).toMatchObject({ phase: 'sounding', generation })
+  await host.plays({ 'host-a': { position: 0, serial: 2 } })
+  await player.advance(0.1)
+  expect(deck('a')!.position).toBeCloseTo(0.1, 1)
+})
+
 test('a running sequence goes on when the host is lost', async () => {
   const { player, host, deck } = await follow([here('a'), here('b', { cueOut: 10 })])
   await host.plays({ 'host-b': { position: 8 } }, { sequential: true })

@@ -151,7 +151,7 @@ export class SyncReplica {
     const { id } = card
     const position = () => this.#positionOf(run, card)
     const state = decks.get(id)
-    const isFresh = this.#serials.get(place) !== serial
+    const isFresh = !this.#isJoined(card, run, state) && this.#serials.get(place) !== serial
     if (isFresh) this.#fades.delete(place)
     if (isFresh || seeks) this.#drifts.delete(place)
 
@@ -178,6 +178,16 @@ export class SyncReplica {
       }
     }
     this.#serials.set(place, serial)
+  }
+
+  /**
+   * It has sounded here beside the host's since before this computer followed, as after a cable was out: a new start would
+   * only be heard as a gap.
+   */
+  #isJoined(card: Track, run: SyncRun, state: FollowerCard | undefined): boolean {
+    if (this.#serials.has(run.index) || !run.playing || run.stop) return false
+    if (!state?.playing || state.stops || state.unsettled) return false
+    return this.#distance(card, run, state.position, this.#positionOf(run, card)) <= DRIFT_LIMIT
   }
 
   #isEnding(run: SyncRun, card: Track, position: number): boolean {
@@ -225,11 +235,15 @@ export class SyncReplica {
   /** The card has to move: the host has moved it, or the two have drifted apart. */
   #isAstray(card: Track, run: SyncRun, state: FollowerCard, position: number, seeks: boolean): boolean {
     if (!seeks && (state.unsettled || this.#isEnding(run, card, state.position))) return false
-    const length = cueEnd(card) - cueStart(card)
-    const apart = Math.abs(state.position - position)
-    // One of the two has begun the next pass.
-    const distance = runLoops(run, card) ? Math.min(apart, Math.abs(length - apart)) : apart
+    const distance = this.#distance(card, run, state.position, position)
     return seeks ? distance > PAUSED_TOLERANCE : this.#hasDrifted(run.index, distance > DRIFT_LIMIT)
+  }
+
+  #distance(card: Track, run: SyncRun, here: number, there: number): number {
+    const length = cueEnd(card) - cueStart(card)
+    const apart = Math.abs(here - there)
+    // One of the two has begun the next pass.
+    return runLoops(run, card) ? Math.min(apart, Math.abs(length - apart)) : apart
   }
 
   #hasDrifted(place: number, isBeside: boolean): boolean {
