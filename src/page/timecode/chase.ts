@@ -137,7 +137,7 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
 
   function followerOf(id: string, scope: Scope): Follower {
     /** What a card's sound still has before it is made good, as far as it is known. */
-    const latency = createLatency(player, () => 0)
+    const latency = createLatency(player)
     const arrival = new SteadyArrival()
     let told = { seconds: 0, running: false, at: 0 }
     let notBefore = 0

@@ -13,15 +13,15 @@ const middle = (values: readonly number[]) => values.toSorted((a, b) => a - b)[v
 
 /**
  * Answers how much later than its position says a card is heard, seen from where the timecode leaves. `own` is what
- * the timecode itself has before it.
+ * the timecode itself has before it: with more than the card has, it leaves ahead.
  */
-export function createLatency({ engine, store }: Pick<Player, 'engine' | 'store'>, own: () => number) {
+export function createLatency({ engine, store }: Pick<Player, 'engine' | 'store'>, own?: () => number) {
   let device = ''
   let context: AudioContext | null = null
   let looks: number[] = []
   let known = 0
 
-  /** What the system says wavers by some milliseconds, and each change would begin the timecode anew. */
+  /** What the system says wavers by some milliseconds. */
   function deviceLatency(): number {
     const { audioContext } = engine
     const { outputDeviceId } = store.get()
@@ -31,7 +31,7 @@ export function createLatency({ engine, store }: Pick<Player, 'engine' | 'store'
       looks = []
     }
     if (context?.state === 'running' && looks.length < LOOKS) {
-      looks.push((context.outputLatency || 0) - own())
+      looks.push((context.outputLatency || 0) - (own?.() ?? 0))
       if (looks.length === LOOKS) known = middle(looks)
     }
     return known
@@ -39,6 +39,6 @@ export function createLatency({ engine, store }: Pick<Player, 'engine' | 'store'
 
   return () => {
     const inside = HELD_SECONDS + engine.getOutputProtectionLatencySeconds()
-    return clamp(inside + deviceLatency() - HALF_A_STEP, 0, LONGEST_LATENCY)
+    return clamp(inside + deviceLatency() - HALF_A_STEP, own ? -LONGEST_LATENCY : 0, LONGEST_LATENCY)
   }
 }

@@ -7,7 +7,7 @@ export const LTC_INPUT = { module: '/ltc-worklet.js', processor: 'ombrix-ltc-dec
 
 /** The signal must not be loud, whatever was stored. */
 export const LTC_LEVEL_DB = { lowest: -30, highest: -6 } as const
-/** The longest time by which the signal can be held back. */
+/** The longest time by which the signal can be held back, or leave ahead. */
 export const LONGEST_LTC_DELAY = 0.1
 
 export interface LtcOutputOptions {
@@ -27,7 +27,7 @@ export interface LtcTransport {
   readonly contextTime: number
   /** The signal begins anew there, however close it is. */
   readonly locate: boolean
-  /** How much later than this signal the programme is heard. */
+  /** How much later than this signal the programme is heard; below 0 when it is heard earlier. */
   readonly outputLatencySeconds: number
 }
 

@@ -9,8 +9,12 @@ import {
 import { clamp } from '#shared/values'
 
 const HALF_BITS = 160
-/** The signal keeps its own even clock until it is this far from the music. */
+/** Further from the music the signal begins anew, which costs receivers some frames. Before that it only glides. */
 const TOLERANCE_SECONDS = 0.08
+/** Faster or slower by so much, receivers still take it for the same rate. */
+const MOST_GLIDE = 0.01
+/** Each message tells the place a little wrong: what they say in so long a time counts. */
+const HEEDED_SECONDS = 0.2
 const HEARTBEAT_SECONDS = 0.5
 /** A page that opens a window stands still for a second, and goes on at the right place. */
 const GIVEN_UP_SECONDS = 3
@@ -36,10 +40,8 @@ export class LtcEncoder {
   #bits: Uint8Array = new Uint8Array()
   #halfBit = -1
   #sign = 1
-
-  readonly #delayed: Float32Array
-  #delay = 0
-  #delayedAt = 0
+  /** How far it is behind the music, in seconds. */
+  #behind = 0
 
   constructor(sampleRate: number, options: LtcOutputOptions) {
     this.#sampleRate = sampleRate
@@ -47,37 +49,36 @@ export class LtcEncoder {
     this.#rate = exactTimecodeRate(options.fps)
     this.#samplesPerFrame = sampleRate / this.#rate
     this.#amplitude = 10 ** (clamp(options.levelDb, LTC_LEVEL_DB.lowest, LTC_LEVEL_DB.highest) / 20)
-    this.#delayed = new Float32Array(Math.ceil(sampleRate * LONGEST_LTC_DELAY) + 1)
   }
 
   /** `now`: the context's present sample. */
   follow(transport: LtcTransport, now: number): void {
+    const unheard = (now - this.#heardAt) / this.#sampleRate
     this.#heardAt = now
     this.#starving = false
-    const { playing, position, outputLatencySeconds: latency } = transport
+    const { playing, position, contextTime, locate, outputLatencySeconds: latency } = transport
     if (!playing || !(position >= 0 && position < Number.POSITIVE_INFINITY) || !isDelay(latency)) {
       this.#running = false
       return
     }
-    const delay = Math.ceil(latency * this.#sampleRate - HAIR)
-    const target = position + Math.max(0, now / this.#sampleRate - transport.contextTime)
-    const present = (this.#frame + this.#sample / this.#samplesPerFrame) / this.#rate
-    const isNear = Math.abs(target - present) <= TOLERANCE_SECONDS
-    if (!this.#running || transport.locate || delay !== this.#delay || !isNear) this.#anchor(target, delay)
+    const target = position + Math.max(0, now / this.#sampleRate - contextTime)
+    /** What has to leave now, to be read when the music is there. */
+    const due = target - latency
+    const behind = due - (this.#frame + this.#sample / this.#samplesPerFrame) / this.#rate
+    if (!this.#running || locate || Math.abs(behind) > TOLERANCE_SECONDS) this.#anchor(target, due)
+    else this.#behind += (behind - this.#behind) * Math.min(1, unheard / HEEDED_SECONDS)
     this.#running = true
   }
 
   /**
    * Begins with the next whole frame, at its own time: half a frame could be read together with the other half of
-   * the one before, and a frame that begins late stays late.
+   * the one before, and a frame that begins late stays late. None names a place that the music has left out.
    */
-  #anchor(target: number, delay: number): void {
-    const frames = target * this.#rate
-    this.#load(Math.ceil(frames - HAIR))
-    this.#sample = -Math.round(Math.max(0, this.#frame - frames) * this.#samplesPerFrame)
+  #anchor(target: number, due: number): void {
+    this.#load(Math.ceil(Math.max(target, due) * this.#rate - HAIR))
+    this.#sample = -Math.round(Math.max(0, this.#frame - due * this.#rate) * this.#samplesPerFrame)
     this.#sign = 1
-    this.#delay = delay
-    this.#delayed.fill(0)
+    this.#behind = 0
   }
 
   #load(frame: number): void {
@@ -100,13 +101,13 @@ export class LtcEncoder {
     }
     if (!this.#running) return false
     const output = outputs[this.#options.channel - 1]
-    if (output) for (let at = 0; at < output.length; at++) output[at] = this.#held(this.#next())
+    if (output) for (let at = 0; at < output.length; at++) output[at] = this.#next()
     return false
   }
 
   #next(): number {
     const value = this.#sample < 0 ? 0 : this.#signal()
-    this.#sample += 1
+    this.#sample += 1 + clamp(this.#behind, -MOST_GLIDE, MOST_GLIDE)
     if (this.#sample >= this.#samplesPerFrame) {
       this.#sample -= this.#samplesPerFrame
       this.#load(this.#frame + 1)
@@ -123,14 +124,6 @@ export class LtcEncoder {
     }
     return this.#sign * this.#amplitude
   }
-
-  #held(value: number): number {
-    if (this.#delay === 0) return value
-    const leaving = this.#delayed[this.#delayedAt]!
-    this.#delayed[this.#delayedAt] = value
-    this.#delayedAt = (this.#delayedAt + 1) % this.#delay
-    return leaving
-  }
 }
 
-const isDelay = (seconds: number) => seconds >= 0 && seconds <= LONGEST_LTC_DELAY
+const isDelay = (seconds: number) => Math.abs(seconds) <= LONGEST_LTC_DELAY

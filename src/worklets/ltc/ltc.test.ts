@@ -84,20 +84,29 @@ describe('LTC', () => {
     expect(decode(held.signal, 25).frames[0]!.early).toBeCloseTo(8 - 0.03, 4)
   })
 
-  it('lets small differences be, and begins anew with a whole frame after a large one or when told', () => {
+  it('glides over small differences without losing a frame, and begins anew after a large one or when told', () => {
     const jumpBy = (seconds: number, locate = false) => {
-      const { signal } = encode(2, (now) => ({
-        position: 60 + now + (now >= 1 ? seconds : 0),
-        locate: locate && Math.abs(now - 1) < 0.005,
+      const { signal } = encode(14, (now) => ({
+        // A page tells the place in steps, and late.
+        position: 60 + Math.floor(now * 48) / 48 + (now >= 4 ? seconds : 0),
+        locate: locate && Math.abs(now - 4) < 0.005,
       }))
       const { frames } = decode(signal, 25)
-      const early = frames.map((one) => Math.round((one.early - 60) * 1000))
-      return [...new Set(early)]
+      const early = frames.map((one) => (one.early - 60) * 1000)
+      return { lost: Math.round(14 * 25 + seconds * 25) - frames.length, end: early.at(-1)! - early[90]! }
     }
-    expect(jumpBy(0.07)).toEqual([0])
-    expect(jumpBy(0.09)).toEqual([0, 90])
-    expect(jumpBy(0.01, true)).toEqual([0, 10])
-    expect(jumpBy(-7.77)).toEqual([0, -7770])
+    for (const seconds of [0.05, -0.05]) {
+      const { lost, end } = jumpBy(seconds)
+      expect(lost).toBeLessThan(3)
+      expect(end).toBeCloseTo(seconds * 1000, -1)
+    }
+    for (const [seconds, locate] of [
+      [0.09, false],
+      [0.01, true],
+      [-7.77, false],
+    ] as const) {
+      expect(jumpBy(seconds, locate).end).toBeCloseTo(seconds * 1000, -1)
+    }
   })
 
   it('is silent while nothing plays and after broken messages', () => {

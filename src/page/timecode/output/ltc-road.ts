@@ -72,10 +72,13 @@ export async function openLtcRoad(options: RoadOptions): Promise<OutputRoad> {
   }
 }
 
-/** A context of its own on the interface, with a silent processor on the wanted channel. */
+/**
+ * A context of its own on the interface, with a silent processor on the wanted channel. It plays as far ahead as the
+ * programme does: a busy computer then tears neither.
+ */
 async function openSignal({ host, config, scope }: RoadOptions) {
   const { outputAudioId, outputChannel: channel, fps, outputLevelDb: levelDb } = config
-  const context = openOutputContext(host, 'interactive')
+  const context = openOutputContext(host)
   scope.add(() => void context.close().catch(() => {}))
   if (!canChangeSink(context)) throw new Error('当前系统不支持独立 LTC 设备路由。')
   await changeSink(context, outputAudioId, host.env.timer)

@@ -205,8 +205,10 @@ it('gives a MIDI port of the web view its quarter frames a little ahead, and cle
     return frame?.running ? [frame.position - 3600 - at / 1000] : []
   })
   const now = player.env.now() / 1000
-  const place = player.ops.readDecks()[0]!.position - 10 - now
+  const late = player.ops.readDecks()[0]!.position - 10 - now - heard.at(-1)!
   expect(heard.length).toBeGreaterThan(40)
-  expect(heard.at(-1)).toBeCloseTo(place, 1)
+  // By what the sound has before it, and at most by the frame that runs.
+  expect(late).toBeGreaterThan(0.02)
+  expect(late).toBeLessThan(0.08)
   expect(port.clear).toHaveBeenCalled()
 })

@@ -118,7 +118,7 @@ export function createTimecodeOutput(
 
   function run(road: OutputRoad, config: ProControlConfig, scope: Scope, fail: (text: string) => void): void {
     const clock = new TimecodeOutputClock()
-    const latency = createLatency(player, () => road.latency?.() ?? 0)
+    const latency = createLatency(player, road.latency)
     let shownAt = Number.NEGATIVE_INFINITY
     let lastPolicy = ''
 

@@ -18,15 +18,26 @@ describe('planner', () => {
     ['begins anew when the card turns back', { position: 0 }, 10, true],
     ['begins anew with another card', { position: 5.01, trackId: 'other' }, 10, true],
     ['begins anew after a short seek', { position: 5.02, revision: 1 }, 10, true],
-    ['begins anew when the sound comes later', { position: 5.01, outputLatencySeconds: 0.01 }, 10, true],
-    ['begins anew after a hold-up', { position: 5.2 }, 200, true],
+    ['goes on when the sound comes later', { position: 5.01, outputLatencySeconds: 0.01 }, 10, false],
+    ['goes on after a hold-up', { position: 5.2 }, 200, false],
     ['says where a pause is', { position: 5.01, playing: false }, 10, true],
   ])('%s', (_, next, ms, locate) => {
     const clock = new TimecodeOutputClock()
+    clock.update({ ...PLAYING, position: 4.99 }, 990)
     expect(clock.update(PLAYING, 1000)).toMatchObject({ running: true, locate: true, position: 5 })
     expect(clock.update({ ...PLAYING, ...next }, 1000 + ms).locate).toBe(locate)
     clock.reset()
     expect(clock.update({ ...PLAYING, ...next }, 1001 + ms).locate).toBe(true)
+  })
+
+  it('waits for a card that plays and is not heard, and stands with one that is held up', () => {
+    const clock = new TimecodeOutputClock()
+    const running = [5, 5, 5, 5.02, 5.02, 5.04, ...Array<number>(12).fill(5.04), 5.06].map(
+      (position, step) => clock.update({ ...PLAYING, position }, step * 10).running,
+    )
+    expect(running.indexOf(true)).toBe(3)
+    expect(running.lastIndexOf(true)).toBe(18)
+    expect(running.indexOf(false, 3)).toBe(16)
   })
 
   it('runs only at full speed, and never with a latency that can not be made good', () => {

@@ -8,7 +8,7 @@ export interface TransportSnapshot {
   readonly playbackRate: number
   /** Another number each time somebody has put the playhead elsewhere. */
   readonly revision: number
-  /** How much later than `position` says the card is heard. */
+  /** How much later than `position` says the card is heard; below 0 where the timecode itself has more before it. */
   readonly outputLatencySeconds: number
 }
 
@@ -22,31 +22,30 @@ export interface OutputPlan {
 }
 
 const LONGEST_LATENCY = 0.1
-const LONGEST_GAP = 0.15
 const TOLERANCE_SECONDS = 0.06
+/** A card that is heard tells another place several times in so long a time. */
+const LONGEST_REST_MS = 100
 
 /** Timecode has one speed. */
 export const isFullSpeed = (playbackRate: number) => Math.abs(playbackRate - 1) < 0.001
 
 /** Decides what runs, and when it has to begin anew. Never counts on by itself: the position is always the deck's. */
 export class TimecodeOutputClock {
-  #last: { readonly snapshot: TransportSnapshot; readonly at: number } | null = null
+  #last: { readonly snapshot: TransportSnapshot; readonly running: boolean; readonly at: number } | null =
+    null
+  #movedAt = Number.NEGATIVE_INFINITY
 
   /** `now` in milliseconds. */
   update(snapshot: TransportSnapshot, now: number): OutputPlan {
-    const { trackId, position, playing, playbackRate, outputLatencySeconds } = snapshot
-    if (!(outputLatencySeconds >= 0 && outputLatencySeconds <= LONGEST_LATENCY)) {
+    const { trackId, position, playbackRate, outputLatencySeconds } = snapshot
+    if (!(Math.abs(outputLatencySeconds) <= LONGEST_LATENCY)) {
       throw new Error('音频输出延迟无效，时间码输出已关闭。')
     }
     const isPlace = position >= 0 && position < Number.POSITIVE_INFINITY
-    const locate = this.#isElsewhere(snapshot, now)
-    this.#last = { snapshot, at: now }
-    return {
-      running: trackId !== null && playing && isPlace && isFullSpeed(playbackRate),
-      locate,
-      position: isPlace ? position : 0,
-      outputLatencySeconds,
-    }
+    const running = trackId !== null && isPlace && isFullSpeed(playbackRate) && this.#isHeard(snapshot, now)
+    const locate = this.#isElsewhere(snapshot, running, now)
+    this.#last = { snapshot, running, at: now }
+    return { running, locate, position: isPlace ? position : 0, outputLatencySeconds }
   }
 
   /** The next update begins anew. */
@@ -54,18 +53,22 @@ export class TimecodeOutputClock {
     this.#last = null
   }
 
-  #isElsewhere(snapshot: TransportSnapshot, now: number): boolean {
-    if (!this.#last) return true
+  /** An output that opens lets a card wait for seconds, though it plays. */
+  #isHeard(snapshot: TransportSnapshot, now: number): boolean {
+    const last = this.#last?.snapshot
+    if (!last || isOther(snapshot, last)) this.#movedAt = Number.NEGATIVE_INFINITY
+    else if (snapshot.position !== last.position) this.#movedAt = now
+    return snapshot.playing && now - this.#movedAt <= LONGEST_REST_MS
+  }
+
+  /** A page that was held up finds the card where it should be, and the timecode has gone on with it. */
+  #isElsewhere(snapshot: TransportSnapshot, running: boolean, now: number): boolean {
+    if (!this.#last || running !== this.#last.running || isOther(snapshot, this.#last.snapshot)) return true
     const { snapshot: last, at } = this.#last
-    const gap = (now - at) / 1000
-    const expected = last.position + (last.playing ? gap : 0)
-    return (
-      snapshot.trackId !== last.trackId ||
-      snapshot.playing !== last.playing ||
-      snapshot.revision !== last.revision ||
-      snapshot.outputLatencySeconds !== last.outputLatencySeconds ||
-      gap > LONGEST_GAP ||
-      Math.abs(snapshot.position - expected) > TOLERANCE_SECONDS
-    )
+    const expected = last.position + (running ? (now - at) / 1000 : 0)
+    return Math.abs(snapshot.position - expected) > TOLERANCE_SECONDS
   }
 }
+
+const isOther = (one: TransportSnapshot, other: TransportSnapshot) =>
+  one.trackId !== other.trackId || one.playing !== other.playing || one.revision !== other.revision
