@@ -30,8 +30,11 @@ export function createLatency({ engine, store }: Pick<Player, 'engine' | 'store'
       device = outputDeviceId
       looks = []
     }
-    if (context?.state === 'running' && looks.length < LOOKS) {
-      looks.push((context.outputLatency || 0) - (own?.() ?? 0))
+    const ours = own?.()
+    // An output that has just been opened says 0.
+    const theirs = context?.state === 'running' ? context.outputLatency : 0
+    if (theirs > 0 && ours !== 0 && looks.length < LOOKS) {
+      looks.push(theirs - (ours ?? 0))
       if (looks.length === LOOKS) known = middle(looks)
     }
     return known
