@@ -3,7 +3,7 @@ import { exactTimecodeRate } from '#shared/timecode/rates'
 import type { LtcInputOptions, LtcInputReport } from '#shared/timecode/worklets'
 
 const QUIETEST = 0.0005
-/** Sync words at another distance than this part of it stand for another rate, or for a lost frame. */
+/** Sync words whose distance differs by more than this part stand for another rate, or for a lost frame. */
 const RATE_TOLERANCE = 0.025
 
 /** Reads the frames out of an LTC signal that runs forwards. */
@@ -21,6 +21,8 @@ export class LtcDecoder {
   readonly #bits = new Uint8Array(LTC_BITS)
   #count = 0
   #syncAt = -1
+  /** What the last two sync words said. */
+  #detectedFps = 0
   #warnedAt = Number.NEGATIVE_INFINITY
 
   constructor(sampleRate: number, fps: LtcInputOptions['fps'], report: (report: LtcInputReport) => void) {
@@ -76,11 +78,16 @@ export class LtcDecoder {
     this.#syncAt = now
     if (before < 0) return
     const detectedFps = this.#sampleRate / (now - before)
-    if (Math.abs(detectedFps - this.#rate) / this.#rate <= RATE_TOLERANCE) {
+    // A line that has lost some samples says another rate once.
+    const isSteady = isSameRate(detectedFps, this.#detectedFps)
+    this.#detectedFps = detectedFps
+    if (isSameRate(detectedFps, this.#rate)) {
       this.#report({ bits: this.#bits.slice(), peak: this.#peak, contextTime: now / this.#sampleRate })
-    } else if (now - this.#warnedAt >= this.#sampleRate) {
+    } else if (isSteady && now - this.#warnedAt >= this.#sampleRate) {
       this.#warnedAt = now
       this.#report({ rateMismatch: true, detectedFps })
     }
   }
 }
+
+const isSameRate = (one: number, other: number) => Math.abs(one - other) <= other * RATE_TOLERANCE

@@ -137,11 +137,14 @@ describe('LTC', () => {
     expect(reports[0]).toEqual({ rateMismatch: true, detectedFps: expect.closeTo(25, 1) })
   })
 
-  it('has no other rate because the line was silent for a while', () => {
+  it('has no other rate because the line was silent for a while, or has lost a moment', () => {
     const { signal } = encode(3, (now) => ({ playing: now < 1 || now >= 2 }))
-    const { frames, reports } = decode(signal, 25)
-    expect(frames.length).toBeGreaterThan(40)
-    expect(reports.filter((report) => 'rateMismatch' in report)).toEqual([])
+    for (const lost of [0, 512, 1000, 1920]) {
+      const line = signal.filter((_, at) => at < 24_300 || at >= 24_300 + lost)
+      const { frames, reports } = decode(line, 25)
+      expect(frames.length).toBeGreaterThan(40)
+      expect(reports.filter((report) => 'rateMismatch' in report)).toEqual([])
+    }
   })
 
   it('is read off a weak, slanted line with hum and noise, and never out of noise alone', () => {
