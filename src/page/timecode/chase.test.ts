@@ -79,7 +79,10 @@ describe('an armed card', () => {
     expect(deck()!.position).toBeCloseTo(10, 3)
     const revision = player.store.get().transportRevision
     await roll(1, 22)
-    expect(player.store.get().transportRevision).toBe(revision)
+    expect([player.store.get().transportRevision, signal()]).toEqual([
+      revision,
+      '时间码已过曲目终点 · 请核对起始时间码',
+    ])
     await roll(1, 2)
     expect(player.heard()).toEqual({ song: 1 })
   })

@@ -1,5 +1,6 @@
 import { type Observable, observable } from '#shared/observable'
 import type { Scope } from '#shared/scope'
+import { cueEnd, cueStart } from '#shared/show/cue-range'
 import { isPlayable } from '#shared/show/order/standby'
 import { type AudioTrack, isAudioTrack } from '#shared/show/records'
 import { failureText } from '#shared/text/failure-text'
@@ -153,6 +154,10 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
       },
     }
     return {
+      length() {
+        const track = library.track(id)
+        return track && isAudioTrack(track) ? cueEnd(track) - cueStart(track) : 0
+      },
       follow(seconds, isRunning, at) {
         if (!isRunning) arrival.reset()
         told = { seconds, running: isRunning, at: isRunning ? arrival.of(seconds, at) : at }

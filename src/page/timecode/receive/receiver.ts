@@ -20,10 +20,14 @@ const LOST = {
   pause: '时间码丢失 / 停止 · 播放已暂停',
   continue: '时间码丢失 / 停止 · 保持播放',
 } as const
+/** Silence that would look like a chase: mostly the two ends have different start timecodes. */
+const PAST_END = '时间码已过曲目终点 · 请核对起始时间码'
 const STOPS = { stop: 'rewind', pause: 'pause', continue: null } as const
 
 /** The card that goes along. */
 export interface Follower {
+  /** Seconds from its IN point to its OUT point. */
+  length(): number
   /** `seconds` since the IN point, at the moment `at` of the page's clock. */
   follow(seconds: number, running: boolean, at: number): void
   stop(mode: 'rewind' | 'pause'): void
@@ -119,6 +123,7 @@ export function createReceiver(options: Options) {
       if (lost) return
       const seconds = frame.position - start.offset + latencyMs / 1000
       if (seconds < 0) readings.signal.set('等待起始时间码')
+      else if (seconds >= follower.length()) readings.signal.set(PAST_END)
       else readings.signal.set(frame.running ? '已锁定 · 正在跟随' : '定位消息 · 等待运行时间码')
       follower.follow(seconds, frame.running, at)
     },
