@@ -49,6 +49,8 @@ describe('an armed card', () => {
   it('starts with the second coherent frame, at its place, and goes along with jumps', async () => {
     const { player, arm, roll, deck, signal, chase } = await start()
     await arm()
+    // Also long before the show.
+    await player.advance(3)
     expect([chase.state.get(), chase.trackId.get(), signal()]).toEqual(['armed', 'song', '等待时间码信号'])
     await roll(0.08, 3)
     expect([deck()?.phase ?? 'silent', signal()]).toEqual(['silent', '正在识别连续时间码…'])

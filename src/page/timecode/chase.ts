@@ -20,6 +20,7 @@ import {
   type Follower,
   type Readings,
   type Receiver,
+  WAITING,
 } from './receive/receiver'
 import { SteadyArrival } from './receive/steady-arrival'
 
@@ -240,7 +241,7 @@ export function createChase(player: Player, { audio, control, isSending }: Optio
       }),
     )
     trackId.set(track.id)
-    readings.signal.set('等待时间码信号')
+    readings.signal.set(WAITING)
     receiver = createReceiver({
       ...{ env, scope, readings, config, tellError: control.tellError },
       policy: track.timecode,

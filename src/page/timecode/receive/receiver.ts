@@ -15,6 +15,7 @@ const READOUT_MS = 80
 /** Timecode that stands still is none. */
 const SAME_PLACE_SECONDS = 0.0001
 
+export const WAITING = '等待时间码信号'
 const LOST = {
   stop: '时间码丢失 / 停止 · 播放已停止',
   pause: '时间码丢失 / 停止 · 播放已暂停',
@@ -81,7 +82,9 @@ export function createReceiver(options: Options) {
     idleLooks += 1
     const { lossMs, lossBehavior } = config()
     if (lost || idleLooks * LOOK_MS <= lossMs) return
-    lose(LOST[lossBehavior], STOPS[lossBehavior])
+    // Armed before the show, it waits: nothing was lost.
+    const isFirst = lastPosition === null
+    lose(isFirst ? WAITING : LOST[lossBehavior], STOPS[lossBehavior])
   }
   stopTimer = env.timer(LOOK_MS, look)
   scope.add(() => stopTimer())
