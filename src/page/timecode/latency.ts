@@ -41,7 +41,10 @@ export function createLatency({ engine, store }: Pick<Player, 'engine' | 'store'
   }
 
   return () => {
-    const inside = HELD_SECONDS + engine.getOutputProtectionLatencySeconds()
-    return clamp(inside + deviceLatency() - HALF_A_STEP, own ? -LONGEST_LATENCY : 0, LONGEST_LATENCY)
+    const later = HELD_SECONDS + engine.getOutputProtectionLatencySeconds() + deviceLatency()
+    // A sound output tells its own time in such steps, too.
+    return own
+      ? clamp(later, -LONGEST_LATENCY, LONGEST_LATENCY)
+      : clamp(later - HALF_A_STEP, 0, LONGEST_LATENCY)
   }
 }
