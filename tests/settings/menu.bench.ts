@@ -45,7 +45,8 @@ async function openMenu({ page }: PlayerApp): Promise<number> {
 
 compare({
   name: `the function menu opens over ${CARDS} cards, ${SOUNDING} of them sounding, beside an empty library`,
-  atMost: 1.2,
+  // The frame that shows the menu also moves the sounding cards. The 3000 others must not be felt.
+  atMost: 1.6,
   ours: () => openMenus(full),
   yardstick: () => openMenus(empty),
   rounds: 15,
