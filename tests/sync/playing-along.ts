@@ -113,7 +113,8 @@ export function playAlong(): void {
     const apart: number[] = []
     for (let start = 0; start < 5; start++) {
       await host.press('Escape')
-      const [first, second, third] = await listen(4, () => host.fire('host-song'))
+      await host.fire('host-song')
+      const [first, second, third] = await listen(4)
       expect(first).not.toBeNull()
       // Nothing is moved once both play; a busy machine leaves a hole in one of them now and then.
       expect(Math.abs(third! - first!)).toBeLessThan(HOLE_MS)

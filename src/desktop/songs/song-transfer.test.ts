@@ -166,7 +166,7 @@ test('three songs are fetched at once, and who comes fourth learns when it is hi
   for (const id of ids.slice(0, 3)) expect(await before(id)).toBe(0)
   expect(await before(ids[3])).toBe(1)
   expect((await phone.ask(`${href}?turn=${ids[0]}`)).status).toBe(200)
-  expect(await before(ids[3])).toBe(0)
+  await expect.poll(() => before(ids[3])).toBe(0)
 })
 
 test('without a network, or while nothing may open, no server stays behind', async () => {
