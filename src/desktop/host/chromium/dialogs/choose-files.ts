@@ -119,6 +119,9 @@ export function beforeAllWindows(script: readonly string[]): SystemDialog {
 /** Linux dialogs refuse Chinese words where no language is set, or one that isn't installed. Every system has this. */
 const PLAIN_LANGUAGE = { LC_ALL: 'C.UTF-8' }
 
+/** Somebody may take all songs of a large folder, each with its whole path. */
+const LONGEST_ANSWER = 64 * 1024 * 1024
+
 /** Null when the operator chose nothing, or when the dialog was taken away by `leaving`. */
 export async function choosePlace(
   dialog: SystemDialog,
@@ -131,7 +134,8 @@ export async function choosePlace(
   const folder = existsSync(documents) ? documents : userPath('home')
   const environment = { ...process.env, ...language }
   try {
-    return (await ask(program, args, { limitMs: 0, signal: leaving, folder, environment })) || null
+    const options = { limitMs: 0, signal: leaving, folder, environment, largestOutput: LONGEST_ANSWER }
+    return (await ask(program, args, options)) || null
   } catch (error) {
     if (leaving.aborted || wasDismissed(program, error as Error & { code?: unknown })) return null
     if (process.platform !== 'linux' || language === PLAIN_LANGUAGE) throw error
