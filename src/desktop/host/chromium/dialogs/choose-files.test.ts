@@ -2,7 +2,8 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../testing/folder'
-import { choosePlace, filesChooser, placeChooser } from './choose-files'
+import { choosePlace, placeChooser } from './choose-files'
+import { filesChooser } from './linux-dialogs'
 
 const options = {
   title: '导出 "记录"',

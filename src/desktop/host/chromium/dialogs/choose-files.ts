@@ -1,13 +1,14 @@
 import { existsSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename } from 'node:path'
 import { ask, runPowerShell, powerShellText as text } from '../../../system/system-programs'
 import { powerShellPath } from '../../../system/windows-folder'
 import type { OpenDialog, SaveDialog } from '../../host'
 import type { Session } from '../browser/connection'
 import { userPath } from '../system/paths'
+import { linuxChooser } from './linux-dialogs'
 
-type Options = Pick<SaveDialog, 'title' | 'button' | 'defaultPath' | 'filters'>
-type Purpose = 'save' | 'folder'
+export type ChooserOptions = Pick<SaveDialog, 'title' | 'button' | 'defaultPath' | 'filters'>
+export type Purpose = 'save' | 'folder'
 
 /** A program of the system that asks or tells something, and ends with that. */
 export interface SystemDialog {
@@ -15,59 +16,20 @@ export interface SystemDialog {
   args: string[]
 }
 
-/** The dialog programs of Linux desktops, the best one first. */
-export const LINUX_DIALOGS = ['zenity', 'kdialog', 'yad'] as const
-
 /** The system's own dialog for a place: where to save a file, or a folder. Null where there is none. */
 export function placeChooser(
   platform: string,
   purpose: Purpose,
-  options: Options,
+  options: ChooserOptions,
   findOnPath: (names: readonly string[]) => string | null,
 ): SystemDialog | null {
   if (platform === 'darwin') return appleScript(purpose, options)
   if (platform === 'win32') return windowsForm(purpose, options)
-  const program = findOnPath(LINUX_DIALOGS)
-  if (!program) return null
-  const { title, button, defaultPath } = options
-  // Folders that match no pattern would be grey, and couldn't be chosen.
-  const filters = (purpose === 'save' && options.filters) || []
-  const patterns = filters.map(({ name, extensions }) => ({
-    name,
-    list: extensions.map((one) => `*.${one}`).join(' '),
-  }))
-  if (program.endsWith('kdialog')) {
-    const kind = purpose === 'save' ? '--getsavefilename' : '--getexistingdirectory'
-    const filter = patterns.map(({ name, list }) => `${name} (${list})`).join('\n')
-    return {
-      program,
-      args: [...given('--title', title), kind, noOption(defaultPath ?? '.'), ...(filter ? [filter] : [])],
-    }
-  }
-  const zenity = program.endsWith('zenity')
-  // Without the slash a dialog for folders begins above the folder, and with it selected: one key would import it all.
-  const begin = purpose === 'folder' && defaultPath ? `${defaultPath}/` : defaultPath
-  return {
-    program,
-    args: [
-      // Yad opens it in a corner, and so small that only few rows are seen.
-      ...(zenity ? ['--file-selection'] : ['--file', '--center', '--width=800', '--height=600']),
-      ...(purpose === 'save' ? ['--save', '--confirm-overwrite'] : ['--directory']),
-      ...(title ? [`--title=${title}`] : []),
-      ...(begin ? [`--filename=${begin}`] : []),
-      ...patterns.map(({ name, list }) => `--file-filter=${name} | ${list}`),
-      ...(!zenity && button ? ['--button=gtk-cancel:1', `--button=${button}:0`] : []),
-    ],
-  }
+  return linuxChooser(purpose, options, findOnPath)
 }
 
-/** A show may have a name that begins like an option. */
-const noOption = (path: string) => (path.startsWith('-') ? `./${path}` : path)
-
-const given = (name: string, value: string | undefined) => (value ? [name, value] : [])
-
 /** The values travel as arguments, never as part of the script. */
-function appleScript(purpose: Purpose, { title = '', defaultPath = '' }: Options): SystemDialog {
+function appleScript(purpose: Purpose, { title = '', defaultPath = '' }: ChooserOptions): SystemDialog {
   const cut = Math.max(0, defaultPath.lastIndexOf('/'))
   const [folder, name] =
     purpose === 'save' ? [defaultPath.slice(0, cut), basename(defaultPath)] : [defaultPath, '']
@@ -82,7 +44,7 @@ function appleScript(purpose: Purpose, { title = '', defaultPath = '' }: Options
 
 function windowsForm(
   purpose: Purpose,
-  { title = '', defaultPath = '', filters = [] }: Options,
+  { title = '', defaultPath = '', filters = [] }: ChooserOptions,
 ): SystemDialog {
   const filter = filters.map(
     ({ name, extensions }) => `${name}|${extensions.map((one) => `*.${one}`).join(';')}`,
@@ -148,36 +110,6 @@ function wasDismissed(program: string, { code, message }: Error & { code?: unkno
   if (program === 'osascript') return message.includes('(-128)')
   return code === 1 || (program.endsWith('yad') && code === 252)
 }
-
-/**
- * The system's dialog for files on Linux; null where the browser's own one serves. There that takes a double click and
- * Enter for "Cancel", unless the desktop lends it another one. The answer has a line for each file.
- */
-export function filesChooser(
-  platform: string,
-  { title, defaultPath, several, filters = [] }: OpenDialog,
-  findOnPath: (names: readonly string[]) => string | null,
-): SystemDialog | null {
-  const program = platform === 'linux' ? findOnPath(['zenity']) : null
-  if (!program) return null
-  return {
-    program,
-    args: [
-      '--file-selection',
-      ...(several ? ['--multiple', '--separator=\n'] : []),
-      ...(title ? [`--title=${title}`] : []),
-      // Without the stroke, the folder would be chosen instead of opened.
-      ...(defaultPath ? [`--filename=${join(defaultPath, '/')}`] : []),
-      ...filters.map(
-        ({ name, extensions }) => `--file-filter=${name} | ${extensions.map(anyCase).join(' ')}`,
-      ),
-    ],
-  }
-}
-
-/** Recorders and old computers write SONG.MP3. */
-const anyCase = (extension: string) =>
-  extension === '*' ? '*' : `*.${extension} *.${extension.toUpperCase()}`
 
 /** The browser's own dialog for files, and the native paths of what was chosen there. */
 export async function chooseFiles(session: Session, options: OpenDialog): Promise<string[]> {

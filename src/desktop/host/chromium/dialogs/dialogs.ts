@@ -11,9 +11,10 @@ import type {
   ShownProgress,
 } from '../../host'
 import type { Session } from '../browser/connection'
-import { chooseFiles, choosePlace, filesChooser, placeChooser, type SystemDialog } from './choose-files'
+import { chooseFiles, choosePlace, placeChooser, type SystemDialog } from './choose-files'
 import type { DialogWindows, ModalParent } from './dialog-window'
 import { showErrorBox } from './error-box'
+import { filesChooser } from './linux-dialogs'
 import { buttonId, messagePage, PLAIN_COLOURS } from './message-box'
 
 const WIDTH = 480

@@ -3,7 +3,8 @@ import { once } from 'node:events'
 import { findOnPath } from '../../../system/find-program.mjs'
 import { OWN_GROUP } from '../../../system/own-group'
 import { powerShellText } from '../../../system/system-programs'
-import { beforeAllWindows, LINUX_DIALOGS, type SystemDialog } from './choose-files'
+import { beforeAllWindows, type SystemDialog } from './choose-files'
+import { LINUX_DIALOGS } from './linux-dialogs'
 
 /** The system's own box for an error, where the browser can't open one. Null where there is none. */
 export function errorBox(
