@@ -35,7 +35,7 @@ const DOMAINS = [
  */
 export async function lookOn(profile: string): Promise<Browser> {
   let browser: Browser | null = null
-  // A start that takes too long is given up for another one, and an earlier browser may have left its address there.
+  // An earlier browser may have left its address there, or may just be ending.
   await until('the browser', async () => {
     browser = await attach(join(profile, 'DevToolsActivePort')).catch(() => null)
     return browser
@@ -68,6 +68,12 @@ async function attach(addressFile: string): Promise<Browser> {
   }
   // Playwright expects each message in a turn of its own.
   socket.on('message', (text) => setImmediate(() => transport.onmessage?.(JSON.parse(String(text)))))
-  socket.on('close', () => transport.onclose?.())
-  return chromium.connectOverCDP(transport, { noDefaults: true })
+  const closed = new Promise<never>((_, reject) => {
+    socket.on('close', () => {
+      transport.onclose?.()
+      // Playwright would wait on for the answers of a browser that ends meanwhile.
+      reject(new Error('The browser has ended'))
+    })
+  })
+  return Promise.race([chromium.connectOverCDP(transport, { noDefaults: true }), closed])
 }

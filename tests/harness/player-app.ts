@@ -82,17 +82,17 @@ export class PlayerApp {
 
   /** Takes hold of the player's windows, also of those that it opens after its browser has died. */
   async connect(): Promise<void> {
-    this.#browser = await Promise.race([
-      lookOn(this.#profile),
-      this.process.ended.then(() => {
-        throw new Error(`The player ended at once.\n${this.process.output()}`)
-      }),
-    ])
-    const context = this.#browser.contexts()[0]!
-    await until('the page of the player', () => {
-      this.#page = context.pages().find((page) => page.url().startsWith('http://127.0.0.1:')) ?? null
+    const ended = this.process.ended.then(() => {
+      throw new Error(`The player ended at once.\n${this.process.output()}`)
+    })
+    const found = until('the page of the player', async () => {
+      // One that brings no page in time is given up by the player for another.
+      if (!this.#browser?.isConnected()) this.#browser = await lookOn(this.#profile)
+      const pages = this.#browser.contexts()[0]!.pages()
+      this.#page = pages.find((page) => page.url().startsWith('http://127.0.0.1:')) ?? null
       return this.#page
     })
+    await Promise.race([found, ended])
   }
 
   /** Kills the browser under the running player, and takes hold of the window that follows. */
