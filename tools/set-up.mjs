@@ -80,14 +80,18 @@ const TEST_NEEDS = {
   },
 }
 
-/** Ends with one sentence when something is missing that can't be installed from here. */
-export async function setUp({ tests = false } = {}) {
-  installPackages()
+/**
+ * Ends with one sentence when something is missing that can't be installed from here. What the player can do without
+ * comes along with the rest, or when `all` asks for it: no later start waits for a network that isn't there.
+ */
+export async function setUp({ tests = false, all = false } = {}) {
+  const isNew = installPackages()
   const needs = Object.values(tests && process.platform === 'linux' ? { ...NEEDS, ...TEST_NEEDS } : NEEDS)
   const missing = () => needs.filter((need) => !need.found())
-  if (missing().length > 0 && canUseApt()) installWithApt(missing().flatMap(({ apt }) => apt))
-  const needed = missing().filter(({ optional }) => !optional)
-  if (needed.length > 0) throw new ToldError(explain(needed))
+  const needed = () => missing().filter(({ optional }) => !optional)
+  const wanted = all || isNew || needed().length > 0 ? missing() : []
+  if (wanted.length > 0 && canUseApt()) installWithApt(wanted.flatMap(({ apt }) => apt))
+  if (needed().length > 0) throw new ToldError(explain(needed()))
   tryFfmpeg(findProgram('ffmpeg'), buildFolder)
 }
 
@@ -104,8 +108,9 @@ export async function runTool(job, options) {
   }
 }
 
+/** True when they had to be installed. */
 function installPackages() {
-  if (packagesFit()) return
+  if (packagesFit()) return false
   console.log('Installing packages …')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
   const { status } = spawnSync(npm, ['ci', '--no-audit', '--no-fund'], {
@@ -114,6 +119,7 @@ function installPackages() {
     shell: process.platform === 'win32',
   })
   if (status !== 0) throw new ToldError('The packages could not be installed. Try: npm ci')
+  return true
 }
 
 /** True when every package of the lock file is installed in its version, save those for other systems. */
@@ -199,4 +205,5 @@ function ask(program, args) {
   }
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1]).href) await runTool(() => {}, { tests: true })
+if (import.meta.url === pathToFileURL(process.argv[1]).href)
+  await runTool(() => {}, { tests: true, all: true })
