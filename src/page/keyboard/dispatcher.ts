@@ -2,6 +2,7 @@ import { isGridNavigationKey } from '#shared/keyboard/play-keys'
 import {
   displayShortcut,
   type ShortcutAction,
+  type ShortcutChord,
   type ShortcutMap,
   stopWhileTyping,
   waveformVerticalZoomDirection,
@@ -147,19 +148,9 @@ const RULES: readonly Rule[] = [
 
   function keysWithoutAction(press, { commands }) {
     if (press.action) return undefined
-    const { chord, blocks } = press
-    if (!chord || press.ownedByTarget || press.inInspector || press.inside(EDITABLE)) return 'leave'
-    if (isGridNavigationKey(chord)) return 'leave'
-    // Before the cards: those of a show from elsewhere bring their keys along.
-    if (chord === commands.duckShortcut()) return { run: commands.onDuck }
-    if (chord === commands.waveformMarkerShortcut()) {
-      const control = press.inside(PRESSABLE)
-      // A card keeps the focus after the click that fired it.
-      const marks = (!control || control.matches(CARD)) && !blocks.menu && !blocks.dismissable
-      return marks ? { run: () => tell(WAVEFORM_MARKER) } : 'leave'
-    }
-    const play = commands.quickPlayForKey(chord)
-    return play ? { run: play } : 'leave'
+    if (press.ownedByTarget || press.inInspector || press.inside(EDITABLE)) return 'leave'
+    const run = press.chords.map((chord) => meaningOf(chord, press, commands)).find(Boolean)
+    return run ? { run } : 'leave'
   },
 
   function actionsInFields(press, { leaveField }) {
@@ -185,6 +176,22 @@ const RULES: readonly Rule[] = [
     }
   },
 ]
+
+/** What a key that steers nothing else does. */
+function meaningOf(
+  chord: ShortcutChord,
+  press: KeyPressFacts,
+  commands: KeyboardCommands,
+): (() => void) | null {
+  if (isGridNavigationKey(chord)) return null
+  // Before the cards: those of a show from elsewhere bring their keys along.
+  if (chord === commands.duckShortcut()) return commands.onDuck
+  if (chord !== commands.waveformMarkerShortcut()) return commands.quickPlayForKey(chord)
+  const control = press.inside(PRESSABLE)
+  // A card keeps the focus after the click that fired it.
+  const marks = (!control || control.matches(CARD)) && !press.blocks.menu && !press.blocks.dismissable
+  return marks ? () => tell(WAVEFORM_MARKER) : null
+}
 
 const FORM_CONTROLS = `input, select, button, ${roles('checkbox', 'radio')}`
 const PRESSABLE = `button, a[href], summary, ${roles('button', 'menuitem')}`

@@ -1,9 +1,9 @@
 import {
+  chordsFromEvent,
   type ShortcutAction,
   type ShortcutChord,
   type ShortcutMap,
   shortcutActionForEvent,
-  shortcutFromEvent,
 } from '#shared/keyboard/shortcuts'
 import { byClass, byMark, CLASS, MARK } from '../marks'
 import { pageBlocks } from './page-blocks'
@@ -77,8 +77,8 @@ export class KeyPressFacts {
     return this.#action()
   }
 
-  get chord(): ShortcutChord | undefined {
-    return shortcutFromEvent(this.event)
+  get chords(): readonly ShortcutChord[] {
+    return chordsFromEvent(this.event)
   }
 
   /** The function menu is open, and the key goes to none of its controls. */

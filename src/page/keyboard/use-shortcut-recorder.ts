@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import { type ShortcutTarget, shortcutAssignmentProblem } from '#shared/keyboard/assignment'
-import { type ShortcutChord, shortcutFromEvent } from '#shared/keyboard/shortcuts'
+import { chordsFromEvent, type ShortcutChord } from '#shared/keyboard/shortcuts'
 import { REFUSED } from '../player/commands/shortcuts'
 import type { ShortcutAnswer } from '../player/core/ops'
 
@@ -31,7 +31,7 @@ export function useShortcutRecorder(
       setTold(null)
       return setCapturing(false)
     }
-    const chord = shortcutFromEvent(event.nativeEvent)
+    const [chord] = chordsFromEvent(event.nativeEvent)
     if (!chord) return
     const problem = shortcutAssignmentProblem(target, chord)
     if (problem) return setTold({ message: REFUSED[problem], error: true })

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { normalizeQuickPlayKey } from './play-keys'
 import {
+  chordsFromEvent,
   DEFAULT_SHORTCUTS,
   displayShortcut,
   type KeyPress,
@@ -32,6 +33,13 @@ describe('chords', () => {
     [press('Shift', 'ShiftLeft', { shiftKey: true }), undefined],
     [press('Tab', 'Tab', { shiftKey: true }), undefined],
   ])('reads %o as %s', (event, chord) => expect(shortcutFromEvent(event)).toBe(chord))
+
+  it.each([
+    [press('4', 'Numpad4'), ['Numpad4']],
+    [press('ArrowLeft', 'Numpad4'), ['Numpad4', 'ArrowLeft']],
+    [press('ArrowUp', 'Numpad8', { ctrlKey: true }), ['Mod+Numpad8', 'Mod+ArrowUp']],
+    [press('Tab', 'Tab'), []],
+  ])('finds what %o may be given to: %s', (event, chords) => expect(chordsFromEvent(event)).toEqual(chords))
 
   it('never fires an action from a chord of the waveform', () => {
     const map = { ...DEFAULT_SHORTCUTS, next: 'Shift+ArrowRight' }

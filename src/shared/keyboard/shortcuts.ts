@@ -111,15 +111,25 @@ export function shortcutFromEvent(event: KeyPress): ShortcutChord | undefined {
   return [...pieces, base === ' ' ? 'Space' : base].join('+')
 }
 
+/**
+ * What a key press may be given to, the closest first. Without NumLock some digits of the keypad are arrows: a cue on
+ * such a key plays all the same.
+ */
+export function chordsFromEvent(event: KeyPress): ShortcutChord[] {
+  const chord = shortcutFromEvent(event)
+  if (!chord) return []
+  const isKeypadArrow = event.code.startsWith('Numpad') && event.key.startsWith('Arrow')
+  return isKeypadArrow ? [chord.replace(event.key, event.code), chord] : [chord]
+}
+
 /** The four chords that zoom the stage waveform and can't be given to anything else. */
 export function isWaveformZoomShortcut(chord: ShortcutChord): boolean {
   return WAVEFORM_ZOOM_CHORDS.has(chord)
 }
 
 export function shortcutActionForEvent(event: KeyPress, shortcuts: ShortcutMap): ShortcutAction | undefined {
-  const chord = shortcutFromEvent(event)
-  if (!chord || isWaveformZoomShortcut(chord)) return undefined
-  return ACTIONS.find((action) => shortcuts[action] === chord)
+  const chords = chordsFromEvent(event).filter((chord) => !isWaveformZoomShortcut(chord))
+  return chords.map((chord) => ACTIONS.find((action) => shortcuts[action] === chord)).find(Boolean)
 }
 
 /** The chord with each modifier set added to its own, in the order in which free ones are looked for. */
