@@ -6,7 +6,7 @@ export type OutputRecord = Pick<MediaDeviceInfo, 'deviceId' | 'groupId' | 'kind'
 
 /** The audio constructors and devices, handed in so that a test brings its own. */
 export interface AudioHost {
-  newContext(options: { latencyHint: 'playback' | 'interactive' }): AudioContext
+  newContext(options: { latencyHint: 'playback' | 'interactive'; sampleRate?: number }): AudioContext
   newMedia(src?: string): HTMLAudioElement
   /** A processor of the audio thread; its module has to be loaded in the context. */
   newWorklet(context: BaseAudioContext, name: string, options: AudioWorkletNodeOptions): AudioWorkletNode

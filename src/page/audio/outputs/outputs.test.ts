@@ -1,10 +1,11 @@
 import { describe, expect, it, vi } from 'vitest'
-import type { OutputRecord } from '../../env'
+import type { AudioHost, OutputRecord } from '../../env'
 import { createLatestValueWriter } from '../../latest-value-writer'
 import { createTestAudio } from '../../testing/audio-host'
 import { createTestEnv } from '../../testing/env'
 import { createOutputDevices, listWithDevice, normalizeOutputDevices } from './devices'
 import { createProgramOutputHandoff, type ProgramOutputHandoffOptions } from './handoff'
+import { openOutputContext } from './open-context'
 import { isSystemDefaultOutput } from './system-volume'
 
 const output = (deviceId: string, label = deviceId, groupId = deviceId): OutputRecord => ({
@@ -12,6 +13,16 @@ const output = (deviceId: string, label = deviceId, groupId = deviceId): OutputR
   deviceId,
   groupId,
   label,
+})
+
+it('a headset for calls at the start leaves no dull music to the hall', async () => {
+  const env = createTestEnv()
+  const audio = createTestAudio(env.clock)
+  const newContext: AudioHost['newContext'] = (options) =>
+    Object.assign(audio.newContext(options), { sampleRate: options.sampleRate ?? 16_000 })
+  const context = openOutputContext({ env, audio: { ...audio, newContext } })
+  expect(context.sampleRate).toBe(48_000)
+  expect(audio.contexts.filter(({ state }) => state !== 'closed')).toEqual([context])
 })
 
 describe('list of outputs', () => {
