@@ -87,11 +87,16 @@ const TEST_NEEDS = {
 export async function setUp({ tests = false, all = false } = {}) {
   const isNew = installPackages()
   const needs = Object.values(tests && process.platform === 'linux' ? { ...NEEDS, ...TEST_NEEDS } : NEEDS)
-  const missing = () => needs.filter((need) => !need.found())
-  const needed = () => missing().filter(({ optional }) => !optional)
-  const wanted = all || isNew || needed().length > 0 ? missing() : []
-  if (wanted.length > 0 && canUseApt()) installWithApt(wanted.flatMap(({ apt }) => apt))
-  if (needed().length > 0) throw new ToldError(explain(needed()))
+  const look = () => needs.filter((need) => !need.found())
+  const isNeeded = ({ optional }) => !optional
+  let missing = look()
+  const installs = missing.some(isNeeded) || (missing.length > 0 && (all || isNew))
+  if (installs && canUseApt()) {
+    installWithApt(missing.flatMap(({ apt }) => apt))
+    missing = look()
+  }
+  const needed = missing.filter(isNeeded)
+  if (needed.length > 0) throw new ToldError(explain(needed))
   tryFfmpeg(findProgram('ffmpeg'), buildFolder)
 }
 
